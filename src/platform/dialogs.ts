@@ -1,0 +1,38 @@
+import type { AppWindow } from './platform.ts';
+
+export interface MessageBox {
+  readonly kind: 'none' | 'information' | 'question' | 'warning' | 'error';
+  readonly title: string;
+  readonly message: string;
+  readonly detail: string;
+  /** At least one. */
+  readonly buttons: readonly string[];
+  /** Index of the button that Enter presses. */
+  readonly default: number;
+  /** Index that Escape and the closing of the box give. */
+  readonly cancel: number;
+}
+
+export interface FileFilter {
+  readonly name: string;
+  /** Without the dot; "*" for all files. */
+  readonly extensions: readonly string[];
+}
+
+interface FileQuestion {
+  readonly title: string;
+  /** Text of the main button. */
+  readonly button: string;
+  /** A folder, or a file to begin with; null: where the user was last. */
+  readonly startAt: string | null;
+  readonly filters: readonly FileFilter[];
+}
+
+/** Every path is absolute. Null: the user gave up. No dialog creates or touches the chosen file. */
+export interface FileDialogs {
+  openFile(parent: AppWindow, question: FileQuestion): Promise<string | null>;
+  /** In the order in which they were chosen. */
+  openFiles(parent: AppWindow, question: FileQuestion): Promise<readonly string[] | null>;
+  chooseFolder(parent: AppWindow, question: Omit<FileQuestion, 'filters'>): Promise<string | null>;
+  saveAs(parent: AppWindow, question: FileQuestion & { readonly askBeforeOverwrite: boolean }): Promise<string | null>;
+}

@@ -1,0 +1,184 @@
+import type { Readable } from 'node:stream';
+import type { BridgeDescription } from './bridge.ts';
+import type { FileDialogs, MessageBox } from './dialogs.ts';
+import type { MenuItem } from './menus.ts';
+import type { Signal } from './signal.ts';
+
+export interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Screen {
+  /** A whole number that stays the same for the same monitor, also after a restart. */
+  readonly id: number;
+  readonly label: string;
+  readonly bounds: Rectangle;
+  readonly workArea: Rectangle;
+  readonly primary: boolean;
+}
+
+export interface Screens {
+  /** In a stable order. */
+  all(): readonly Screen[];
+  readonly added: Signal<Screen>;
+  readonly removed: Signal<Screen>;
+}
+
+/** Passed to listeners that may refuse what is about to happen. */
+export interface Refusable {
+  refuse(): void;
+}
+
+export interface KeyPress {
+  readonly type: 'down' | 'up';
+  /** Physical key, as `KeyboardEvent.code`. */
+  readonly code: string;
+  readonly key: string;
+  readonly control: boolean;
+  readonly alt: boolean;
+  readonly shift: boolean;
+  readonly meta: boolean;
+}
+
+export interface WindowOptions {
+  /** Address below the page root, for example "renderer/index.html". */
+  readonly page: string;
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+  /** Null: where the window manager puts it. */
+  readonly position: { readonly x: number; readonly y: number } | null;
+  readonly background: string;
+  readonly shown: 'focused' | 'unfocused' | 'hidden';
+  readonly zoom: number;
+  /** Null: the page gets no way to the main process. */
+  readonly bridge: BridgeDescription | null;
+  /** "shown": the menu bar stands in the window. "on-alt": it comes when asked for by Alt. */
+  readonly menu: 'shown' | 'on-alt' | 'none';
+}
+
+export interface AppWindow {
+  readonly id: number;
+  readonly alive: boolean;
+  readonly visible: boolean;
+  readonly minimised: boolean;
+  readonly focused: boolean;
+  readonly fullscreen: boolean;
+  bounds(): Rectangle;
+  contentSize(): { readonly width: number; readonly height: number };
+
+  /** Loads the page of the options; fails when it can't be loaded. Also brings a lost page back. */
+  load(): Promise<void>;
+  show(focus: boolean): Promise<void>;
+  hide(): Promise<void>;
+  focus(): Promise<void>;
+  minimise(): Promise<void>;
+  restore(): Promise<void>;
+  setBounds(bounds: Rectangle): Promise<void>;
+  /** Asks for it; `enteredFullscreen` and `leftFullscreen` say when it came about. */
+  setFullscreen(on: boolean): Promise<void>;
+  setZoom(factor: number): Promise<void>;
+  setMuted(muted: boolean): Promise<void>;
+  /** A picture of what the page shows, also while it is hidden; never larger than the given size. */
+  capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
+  /** Asks the listeners of `closeRequested` first. */
+  close(): Promise<void>;
+  /** Closes without asking. */
+  destroy(): Promise<void>;
+
+  /** A push on a channel. Order is kept. Skipped when there is no page. */
+  send(channel: string, ...values: readonly unknown[]): void;
+  /**
+   * A push of a large immutable record: the page gets the whole record, but only what changed since the last push on
+   * this channel travels, and the parts that stayed the same stay identical in the page.
+   */
+  sendRecord(channel: string, record: object): void;
+
+  readonly painted: Signal<void>;
+  readonly loaded: Signal<void>;
+  readonly loadFailed: Signal<string>;
+  /** The page's process ended, or the whole browser did. The window object stays and can `load` again. */
+  readonly pageLost: Signal<{ readonly browserLost: boolean }>;
+  readonly shownChanged: Signal<boolean>;
+  readonly moved: Signal<void>;
+  readonly enteredFullscreen: Signal<void>;
+  readonly leftFullscreen: Signal<void>;
+  readonly closeRequested: Signal<Refusable>;
+  readonly closed: Signal<void>;
+  /** Before the page sees it; refused keys never reach the page. */
+  readonly keyPressed: Signal<KeyPress & Refusable>;
+}
+
+/** Who speaks: known to the platform, never told by the page. Always the main frame. */
+export interface Sender {
+  readonly window: AppWindow;
+  /** Another number after each load of the window's page. */
+  readonly page: number;
+}
+
+export interface Messages {
+  /** One handler a channel. What it returns is the reply; what it throws reaches the page as the bare sentence. */
+  handle(channel: string, handler: (sender: Sender, ...values: readonly unknown[]) => unknown): void;
+  /** One-way messages. */
+  receive(channel: string, listener: (sender: Sender, ...values: readonly unknown[]) => void): void;
+}
+
+export interface MediaRequest {
+  readonly method: string;
+  /** In the private form, for example "qmr-media://play/ID". */
+  readonly address: string;
+  readonly headers: Readonly<Record<string, string>>;
+  /** Aborted when the page gives up. */
+  readonly signal: AbortSignal;
+}
+
+export interface MediaResponse {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: Readable | Uint8Array | null;
+}
+
+export interface Clipboard {
+  writeText(text: string): Promise<void>;
+  writePng(picture: Uint8Array): Promise<void>;
+  readText(): Promise<string>;
+}
+
+/** Each fails with a sentence when the system can't do it. */
+export interface SystemPrograms {
+  openFile(path: string): Promise<void>;
+  openFolder(path: string): Promise<void>;
+  openAddress(httpsAddress: string): Promise<void>;
+  revealFile(path: string): Promise<void>;
+  startDetached(program: string, args: readonly string[]): Promise<void>;
+}
+
+export interface ColourScheme {
+  readonly prefersDark: boolean;
+  readonly changed: Signal<boolean>;
+}
+
+/** The running desktop: it exists once the browser stands. */
+export interface Desktop {
+  createWindow(options: WindowOptions): Promise<AppWindow>;
+  windows(): readonly AppWindow[];
+  readonly messages: Messages;
+  serveMedia(handler: (request: MediaRequest) => Promise<MediaResponse>): void;
+  readonly screens: Screens;
+  readonly colourScheme: ColourScheme;
+  readonly clipboard: Clipboard;
+  readonly programs: SystemPrograms;
+  readonly files: FileDialogs;
+  /** Modal to the window, or free-standing in a small window of its own. Answers the index of the button. */
+  showMessage(parent: AppWindow | null, box: MessageBox): Promise<number>;
+  /** The application's menu, shown in each window as its options say. */
+  setMenu(items: readonly MenuItem[]): void;
+  /** At the pointer, or at the focused control when it was asked for from the keyboard. */
+  popUpMenu(window: AppWindow, items: readonly MenuItem[]): Promise<void>;
+  /** The browser died and stands again; windows can `load`. */
+  readonly browserRestored: Signal<void>;
+  close(): Promise<void>;
+}

@@ -2,6 +2,8 @@ import type { AppWindow } from './platform.ts';
 
 export interface MessageBox {
   readonly kind: 'none' | 'information' | 'question' | 'warning' | 'error';
+  /** A PNG or SVG file shown in place of the sign of the kind; null: none. */
+  readonly picture: string | null;
   readonly title: string;
   readonly message: string;
   readonly detail: string;

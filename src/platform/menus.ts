@@ -11,8 +11,25 @@ export interface MenuCommand {
   choose(window: AppWindow): void;
 }
 
+/** Items that every desktop program has; the platform knows their labels, keys and work. */
+export type StandardRole =
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'select-all'
+  | 'minimise'
+  | 'close'
+  | 'services'
+  | 'hide'
+  | 'hide-others'
+  | 'show-all'
+  | 'quit';
+
 export type MenuItem =
   | MenuCommand
+  | { readonly type: 'standard'; readonly role: StandardRole }
   | { readonly type: 'separator' }
   | {
       readonly type: 'submenu';

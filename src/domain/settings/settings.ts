@@ -1,0 +1,121 @@
+import type { HostLayout, HostLayoutSettings } from './host-layout.ts';
+import type {
+  AccentColor,
+  Appearance,
+  AppearanceFont,
+  BannerPosition,
+  DesktopUpdateMode,
+  LogoPosition,
+  LyricBackdrop,
+  MetadataFormat,
+  QueueDisplayContent,
+  RotationMode,
+  SourceId,
+  YouTubeSearchMode,
+} from './vocabularies.ts';
+import type { MelvaneWorkspaceSettings } from './workspace.ts';
+
+export const SETTINGS_VERSION = 4;
+
+export interface SingerQueueSettings {
+  readonly showQueueBetweenSongs: boolean;
+  readonly showIntermissionPoints: boolean;
+  readonly showIntermissionSongsSung: boolean;
+  readonly queueDisplayContent: QueueDisplayContent;
+  readonly showQueueDisplayPoints: boolean;
+  readonly showQueueDisplaySongsSung: boolean;
+  readonly queueDisplayLargeText: boolean;
+  readonly queueDisplayAutoCycle: boolean;
+}
+
+export interface AutomationSettings {
+  readonly settingsVersion: typeof SETTINGS_VERSION;
+  readonly autoAdvance: boolean;
+  readonly bumperOnLaunch: boolean;
+  readonly bumperFadeMs: number;
+}
+
+/** How the show presents itself on the singer and queue displays. */
+export interface SingerBranding {
+  readonly melvaneName: string;
+  /** In percent. */
+  readonly displayLogoSize: number;
+  readonly displayLogoPosition: LogoPosition;
+  readonly bannerEnabled: boolean;
+  readonly bannerText: string;
+  readonly bannerPosition: BannerPosition;
+  /** Empty: never. */
+  readonly bannerExpiresAt: string;
+  readonly bannerOnLaunch: boolean;
+}
+
+export type SourceVisibility = Readonly<Record<SourceId, boolean>>;
+
+/** Every preference of the host. A record comes only from `parseSettings`. */
+export interface Settings
+  extends SingerQueueSettings,
+    MelvaneWorkspaceSettings,
+    HostLayoutSettings,
+    AutomationSettings,
+    SingerBranding {
+  /** 0 turns the new-track marks off. */
+  readonly latestTrackDays: number;
+  readonly libraryResultFields: readonly string[];
+  readonly libraryDefaultSort: string;
+  /** Empty: every enabled source. */
+  readonly librarySourceFilters: readonly SourceId[];
+  readonly desktopUpdateMode: DesktopUpdateMode;
+  readonly includeBuiltInBumpers: boolean;
+  readonly mobileRoomDiscovery: boolean;
+  readonly applauseEnabled: boolean;
+  readonly applauseVolume: number;
+  readonly pointsEnabled: boolean;
+  readonly sourceVisibility: SourceVisibility;
+  readonly appearance: Appearance;
+  readonly accentColor: AccentColor;
+  readonly fontFamily: AppearanceFont;
+  readonly autoApprove: boolean;
+  readonly localControlEnabled: boolean;
+  readonly localQueueControlEnabled: boolean;
+  readonly localPlaybackControlEnabled: boolean;
+  readonly rotationMode: RotationMode;
+  /** 0: unlimited. */
+  readonly maxFutureRequestsPerSinger: number;
+  readonly layout: HostLayout;
+  readonly metadataFormat: MetadataFormat;
+  readonly metadataTemplates: readonly string[];
+  readonly masterVolume: number;
+  /** Empty: the system's own output. */
+  readonly audioOutputId: string;
+  readonly autoBumper: boolean;
+  readonly autoBumperTrackId: string;
+  readonly showNextSingers: boolean;
+  readonly showDisplayLogo: boolean;
+  readonly singerDisplayFullscreen: boolean;
+  readonly lyricBackdrop: LyricBackdrop;
+  readonly lyricBackdropFile: string;
+  readonly pauseIntervalSeconds: number;
+  readonly retainRemoteMedia: boolean;
+  readonly karaokeNerdsCacheDirectory: string;
+  readonly ytDlpExecutable: string;
+  readonly ytDlpChannel: 'stable' | 'nightly';
+  readonly providerCatalogEnabled: boolean;
+  readonly showUnavailableSources: boolean;
+  readonly providerCatalogProfiles: Readonly<Record<'karafun' | 'partytyme' | 'sunfly' | 'stingray', string>>;
+  readonly sharedCatalogEnabled: boolean;
+  readonly sharedCatalogConfigFile: string;
+  readonly ratingProfileConfigFile: string;
+  readonly pellaroBridgeConfigFile: string;
+  readonly karaokeNerdsAutoCache: boolean;
+  readonly karaokeNerdsBrands: readonly string[];
+  readonly karaokeNerdsArtists: readonly string[];
+  readonly songBlacklist: readonly { readonly artist: string; readonly title: string }[];
+  readonly artistBlacklist: readonly string[];
+  readonly youtubeSearchEnabled: boolean;
+  readonly youtubeSearchMode: YouTubeSearchMode;
+  readonly youtubeApprovedChannels: readonly string[];
+  readonly youtubeBlockedChannels: readonly string[];
+}
+
+/** Only the preferences to change, each with its new value. */
+export type SettingsPatch = Partial<Settings>;

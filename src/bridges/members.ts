@@ -1,0 +1,61 @@
+/*
+ * One table for each capability names its channels once. What the page calls, what the main process serves and what it
+ * pushes are derived from it, so that a wrong name, argument or reply doesn't compile.
+ */
+
+/** The page asks and gets one reply, or a failure with its sentence. */
+export interface RequestMember<Arguments extends readonly unknown[], Reply> {
+  readonly kind: 'request';
+  readonly channel: string;
+  /** Sent after the page's own arguments. */
+  readonly append?: readonly unknown[];
+  /** Never there: it carries the types. */
+  readonly types?: { readonly arguments: Arguments; readonly reply: Reply };
+}
+
+/** The page listens to what the main process pushes. */
+export interface ListenerMember<Values extends readonly unknown[]> {
+  readonly kind: 'listener';
+  readonly channel: string;
+  readonly types?: { readonly values: Values };
+}
+
+/** The page tells, and expects no answer. */
+export interface OneWayMember<Values extends readonly unknown[]> {
+  readonly kind: 'one-way';
+  readonly channel: string;
+  readonly types?: { readonly values: Values };
+}
+
+export type ChannelMember =
+  RequestMember<readonly never[], unknown> | ListenerMember<readonly never[]> | OneWayMember<readonly never[]>;
+
+export interface ChannelTable {
+  readonly [name: string]: ChannelMember | ChannelTable;
+}
+
+export function request<Arguments extends readonly unknown[], Reply>(channel: string): RequestMember<Arguments, Reply> {
+  return { kind: 'request', channel };
+}
+
+export function listener<Values extends readonly unknown[]>(channel: string): ListenerMember<Values> {
+  return { kind: 'listener', channel };
+}
+
+export function oneWay<Values extends readonly unknown[]>(channel: string): OneWayMember<Values> {
+  return { kind: 'one-way', channel };
+}
+
+/** The object that the page sees, made from a table. */
+export type Bridge<Table> = {
+  readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Arguments, infer Reply>
+    ? (...values: Arguments) => Promise<Reply>
+    : Table[Name] extends ListenerMember<infer Values>
+      ? (callback: (...values: Values) => void) => () => void
+      : Table[Name] extends OneWayMember<infer Values>
+        ? (...values: Values) => void
+        : Bridge<Table[Name]>;
+};
+
+/** What a page sends is outside data: a handler gets it unparsed, in its place. */
+export type Unparsed<Values extends readonly unknown[]> = { readonly [Place in keyof Values]: unknown };

@@ -1,0 +1,68 @@
+import { hasOnlyKeys, isRecord } from '../../shared/record.ts';
+import type { StreamingSource } from './library-version.ts';
+
+const VIDEO_ID = /^[\w-]{11}$/;
+const NUMBER_ID = /^[1-9]\d{0,11}$/;
+const BRAND_SLUG = /^[a-z\d][\w-]{0,199}$/i;
+
+export function validStreamingSource(value: unknown): value is StreamingSource {
+  if (!isRecord(value)) return false;
+  switch (value.provider) {
+    case 'karafun':
+      return (
+        hasOnlyKeys(value, ['provider', 'catalog', 'songId']) &&
+        (value.catalog === 'catalog' || value.catalog === 'community') &&
+        matches(NUMBER_ID, value.songId)
+      );
+    case 'partytyme':
+      return (
+        hasOnlyKeys(value, ['provider', 'catalog', 'videoId']) &&
+        value.catalog === 'consumer' &&
+        matches(NUMBER_ID, value.videoId)
+      );
+    case 'youtube':
+      return (
+        hasOnlyKeys(value, ['provider', 'videoId', 'brandSlug']) &&
+        matches(VIDEO_ID, value.videoId) &&
+        (value.brandSlug === undefined || matches(BRAND_SLUG, value.brandSlug))
+      );
+    default:
+      return false;
+  }
+}
+
+function matches(pattern: RegExp, value: unknown): boolean {
+  return typeof value === 'string' && pattern.test(value);
+}
+
+/** The video id in what a user typed or pasted: the id itself or a link to the video. */
+export function youtubeIdentity(input: unknown): string | null {
+  if (typeof input !== 'string' || input.length > 2048) return null;
+  const text = input.trim();
+  const id = VIDEO_ID.test(text) ? text : idInLink(text);
+  return id !== null && VIDEO_ID.test(id) ? id : null;
+}
+
+function idInLink(text: string): string | null {
+  const url = URL.parse(text);
+  if (url === null || url.protocol !== 'https:' || url.username || url.password || url.port) return null;
+  switch (url.hostname) {
+    case 'youtu.be':
+      return url.pathname.slice(1);
+    case 'youtube.com':
+    case 'www.youtube.com':
+    case 'm.youtube.com':
+      return idInPage(url);
+    default:
+      return null;
+  }
+}
+
+function idInPage(url: URL): string | null {
+  if (url.pathname === '/watch') {
+    const ids = url.searchParams.getAll('v');
+    return ids.length === 1 ? (ids[0] ?? null) : null;
+  }
+  const [, kind, id] = url.pathname.split('/');
+  return kind === 'shorts' || kind === 'embed' ? (id ?? null) : null;
+}

@@ -1,0 +1,5 @@
+export type YtDlpChannel = 'stable' | 'nightly';
+
+export function isYtDlpChannel(value: unknown): value is YtDlpChannel {
+  return value === 'stable' || value === 'nightly';
+}

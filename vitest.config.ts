@@ -1,8 +1,34 @@
 import { defineConfig } from 'vitest/config';
+import { closingLine } from './tools/closing-line.ts';
+
+const inBrowser = ['test/app/**/*.test.ts', '**/*.browser.test.ts'];
 
 export default defineConfig({
   test: {
-    include: ['src/**/*.test.ts', 'ui/**/*.test.{ts,tsx}', 'test/**/*.test.ts', 'tools/**/*.test.ts'],
-    testTimeout: 20_000,
+    reporters: ['default', ...(process.env.CI ? [closingLine] : [])],
+    projects: [
+      {
+        test: {
+          name: 'parts',
+          include: ['{src,ui,test,tools}/**/*.test.{ts,tsx}'],
+          exclude: inBrowser,
+          testTimeout: 20_000,
+          sequence: { groupOrder: 0 },
+        },
+      },
+      {
+        test: {
+          name: 'browser',
+          include: inBrowser,
+          exclude: ['**/node_modules/**'],
+          globalSetup: 'tools/pages.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Each file starts a browser of its own, which keeps several cores busy.
+          maxWorkers: 2,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
   },
 });

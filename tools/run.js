@@ -1,0 +1,97 @@
+// What `npm start`, `npm test`, `npm run check` and `npm run bench` call. It runs on any Node from 20 on and needs no
+// package: it installs the packages, then hands over to the Node that came with them.
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { constants } from 'node:os';
+import { join } from 'node:path';
+
+const root = join(import.meta.dirname, '..');
+const [command = '', ...rest] = process.argv.slice(2);
+
+/** @type {Record<string, string[][]>} */
+const commands = {
+  start: [['tools/prepare.ts'], ['src/main/start.ts', ...rest]],
+  test: [['tools/prepare.ts', '--tests'], ['tools/check.ts'], ['node_modules/vitest/vitest.mjs', 'run', ...rest]],
+  check: [['tools/check.ts']],
+  bench: [
+    ['tools/prepare.ts', '--tests'],
+    ['tools/bench.ts', ...rest],
+  ],
+};
+
+const node = join(root, 'node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
+
+/**
+ * @param {string} file
+ * @returns {Record<string, { version?: string, optional?: boolean, devOptional?: boolean }>}
+ */
+function lockedPackages(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {};
+}
+
+function packagesAreInstalled() {
+  const installed = lockedPackages(join(root, 'node_modules/.package-lock.json'));
+  return (
+    existsSync(node) &&
+    Object.entries(lockedPackages(join(root, 'package-lock.json'))).every(
+      ([place, { version, optional }]) =>
+        place === '' || installed[place]?.version === version || (optional && !installed[place]),
+    )
+  );
+}
+
+function installPackages() {
+  console.log('Installing the npm packages, which takes about half a minute …');
+  const npm = process.env.npm_execpath;
+  const options = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
+  // npm with the Node that it came with: the one in node_modules is about to be replaced.
+  const { status } = npm
+    ? spawnSync(process.env.npm_node_execpath ?? process.execPath, [npm, ...options], {
+        cwd: root,
+        stdio: 'inherit',
+      })
+    : spawnSync('npm', options, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  if (status === 0 && packagesAreInstalled()) return true;
+  console.error('The npm packages could not be installed; the lines above say why.');
+  return false;
+}
+
+/**
+ * Ctrl+C reaches the whole terminal, a SIGTERM only this process: the step ends itself in order, and we wait for it.
+ * @param {string[]} step
+ * @returns {Promise<number>}
+ */
+function runStep(step) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(node, step, {
+      cwd: root,
+      stdio: 'inherit',
+      env: { ...process.env, INIT_CWD: process.env.INIT_CWD ?? process.cwd() },
+    });
+    /** @type {NodeJS.Signals[]} */
+    const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+    /** @param {NodeJS.Signals} signal */
+    const passOn = (signal) => {
+      if (signal !== 'SIGINT' || !process.stdin.isTTY) child.kill(signal);
+    };
+    for (const signal of signals) process.on(signal, passOn);
+    child.once('error', reject);
+    child.once('exit', (code, signal) => {
+      for (const each of signals) process.off(each, passOn);
+      resolve(code ?? 128 + (signal ? constants.signals[signal] : 0));
+    });
+  });
+}
+
+const steps = commands[command];
+if (!steps) {
+  console.error(`Unknown command "${command}"; there are ${Object.keys(commands).join(', ')}.`);
+  process.exitCode = 2;
+} else if (!packagesAreInstalled() && !installPackages()) {
+  process.exitCode = 1;
+} else {
+  for (const step of steps) {
+    process.exitCode = await runStep(step);
+    if (process.exitCode !== 0) break;
+  }
+}

@@ -1,0 +1,40 @@
+import { globSync } from 'node:fs';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { defineConfig, type UserConfig } from 'vite';
+
+const sources = join(import.meta.dirname, 'src');
+
+const common: UserConfig = {
+  root: sources,
+  publicDir: false,
+  logLevel: 'warn',
+  // The files come from this computer, so size costs nothing, and the stack of a fault stays readable.
+  build: { minify: false },
+};
+
+/** Every folder of `ui/src` with an `index.html` is a page. */
+const pages: UserConfig = {
+  ...common,
+  plugins: [react()],
+  build: {
+    ...common.build,
+    modulePreload: { polyfill: false },
+    rolldownOptions: { input: globSync('*/index.html', { cwd: sources }).map((page) => join(sources, page)) },
+  },
+};
+
+/** What the platform puts into every window: one script that holds all it needs. */
+const system: UserConfig = {
+  ...common,
+  build: {
+    ...common.build,
+    assetsInlineLimit: Number.MAX_SAFE_INTEGER,
+    rolldownOptions: {
+      input: join(sources, 'system/index.ts'),
+      output: { format: 'iife', entryFileNames: 'system.js' },
+    },
+  },
+};
+
+export default defineConfig(({ mode }) => (mode === 'system' ? system : pages));

@@ -7,6 +7,9 @@ export interface ApplicationFacts {
   readonly version: string;
   /** The package's name, before the application names itself. */
   readonly packageName: string;
+  /** Where package.json lies. */
+  readonly applicationFolder: string;
+  /** What is delivered beside the program; in a development run `assets` in the application's folder. */
   readonly resourcesFolder: string;
   /** The system's folder for application data. */
   readonly applicationDataFolder: string;
@@ -28,7 +31,11 @@ export interface Application {
   readonly facts: ApplicationFacts;
   /** One holder a profile. False: another process holds it and has been given this launch. */
   claimProfile(profileFolder: string): Promise<boolean>;
-  readonly laterLaunch: Signal<Launch>;
+  /**
+   * Subscribe before claiming the profile. Refuse while the show is closing: the later process then waits for this one
+   * to end and starts itself, so that a host who closes and opens again in one breath is not left with nothing.
+   */
+  readonly laterLaunch: Signal<Launch & Refusable>;
   /** Raises `quitRequested`; unless it is refused, closes all windows, then raises `finalNotice`, then ends. */
   quit(): void;
   /** Before any window closes, at each new `quit`, on every path. */

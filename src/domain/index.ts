@@ -1,6 +1,51 @@
+// Library
+
 // Songs
 export { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../shared/provider-catalogs.ts';
 export { isYtDlpChannel, type YtDlpChannel } from '../shared/yt-dlp-channel.ts';
+export {
+  capturedMetadataValue,
+  MAX_CAPTURED_METADATA_FIELDS,
+  metadataFieldKey,
+  validCapturedMetadata,
+  validMetadataFieldName,
+} from './library/captured-metadata.ts';
+export {
+  type FilenameMetadata,
+  MAX_FILENAME_METADATA_BATCH,
+  metadataFromFilename,
+  metadataFromPath,
+} from './library/filename-metadata.ts';
+export {
+  DEFAULT_LATEST_TRACK_DAYS,
+  latestTrackDay,
+  MAX_LATEST_TRACK_DAYS,
+  recentTrackRange,
+} from './library/latest-tracks.ts';
+export { compileTemplate, METADATA_TEMPLATE_FIELDS, validateMetadataTemplates } from './library/metadata-template.ts';
+export {
+  DEFAULT_LIBRARY_RESULT_FIELDS,
+  isCustomLibraryResultField,
+  isLibraryResultField,
+  LIBRARY_RESULT_FIELDS,
+  libraryResultFieldOptions,
+  MAX_LIBRARY_RESULT_FIELDS,
+  parseLibraryResultFields,
+} from './library/result-fields.ts';
+export {
+  activeLibrarySort,
+  compareLibrarySortValues,
+  DEFAULT_LIBRARY_SORT,
+  isLibraryResultSort,
+  nextLibrarySort,
+} from './library/result-sort.ts';
+export {
+  libraryBpm,
+  libraryDate,
+  libraryDurationSeconds,
+  libraryMusicalKey,
+  validTrackDate,
+} from './library/track-facts.ts';
 export {
   MAX_BLACKLIST_ARTISTS,
   MAX_BLACKLIST_SONGS,

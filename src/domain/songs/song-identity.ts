@@ -1,9 +1,11 @@
+import { isPlainText } from './text-key.ts';
+
 /** The song key of a song that has both an artist and a title. Stored as this text. */
 export type SongIdentity = string;
 
 /** The form in which names of artists and titles are compared. */
 export function normalizeBlacklistIdentity(text: string): string {
-  if (isPlain(text)) return text.toLowerCase();
+  if (isPlainText(text)) return text.toLowerCase();
   return text
     .normalize('NFKC')
     .replace(/[\u2018\u2019\u02bc]/g, "'")
@@ -13,11 +15,6 @@ export function normalizeBlacklistIdentity(text: string): string {
     .trim()
     .toLowerCase()
     .normalize('NFC');
-}
-
-/** Printable ASCII with single spaces inside: most names, and nothing but their letter case can differ. */
-function isPlain(text: string): boolean {
-  return !/[^ -~]| {2}|^ | $/.test(text);
 }
 
 export function songKey(artist: string, title: string): string {

@@ -46,6 +46,98 @@ export {
   libraryMusicalKey,
   validTrackDate,
 } from './library/track-facts.ts';
+export { validateCacheSelections } from './settings/cache-selections.ts';
+export {
+  DEFAULT_AUTOMATION_SETTINGS,
+  DEFAULT_SETTINGS,
+  DEFAULT_SINGER_BRANDING,
+  DEFAULT_SINGER_QUEUE_SETTINGS,
+  DEFAULT_SOURCE_VISIBILITY,
+} from './settings/default-settings.ts';
+export {
+  DEFAULT_HOST_LAYOUT,
+  DEFAULT_HOST_PANEL_SIZES,
+  DEFAULT_HOST_VISIBLE_PANELS,
+  findHostWorkspaceView,
+  fitHostPanelSizes,
+  HOST_PANEL_LIMITS,
+  HOST_PANELS,
+  type HostLayout,
+  type HostLayoutSettings,
+  type HostPanel,
+  type HostPanelSizes,
+  type HostPreviewPosition,
+  type HostVisiblePanels,
+  type HostWorkspaceView,
+  MAX_WORKSPACE_VIEW_NAME,
+  MAX_WORKSPACE_VIEWS,
+} from './settings/host-layout.ts';
+export { canonicalShortcut, formatShortcut } from './settings/key-binding.ts';
+export {
+  isHostLayout,
+  parseHostLayout,
+  parseHostWorkspaceViews,
+  parsePanelSizes,
+  parsePreviewPosition,
+  parseViewName,
+  parseVisiblePanels,
+} from './settings/parse-host-layout.ts';
+export { applySettingsPatch, parseSettings, validateSingerQueueSettings } from './settings/parse-settings.ts';
+export { isProviderCatalogId, validProviderQuery } from './settings/provider-query.ts';
+export {
+  SETTINGS_VERSION,
+  type Settings,
+  type SettingsPatch,
+  type SingerBranding,
+  type SourceVisibility,
+} from './settings/settings.ts';
+export {
+  DEFAULT_SHORTCUTS,
+  KARAOKE_PAIR_IMPORT_LABEL,
+  MAX_SHORTCUTS_PER_ACTION,
+  parseShortcuts,
+  SHORTCUT_ACTIONS,
+  type ShortcutAction,
+  type ShortcutActionId,
+  type ShortcutMap,
+} from './settings/shortcuts.ts';
+export {
+  ACCENT_COLORS,
+  type AccentColor,
+  APPEARANCE_FONTS,
+  type Appearance,
+  type AppearanceFont,
+  appearanceFontStack,
+  DEFAULT_BUMPER_TRACK,
+  DESKTOP_UPDATE_MODES,
+  type DesktopUpdateMode,
+  isAppearanceFont,
+  isDesktopUpdateMode,
+  isLogoPosition,
+  isQueueDisplayContent,
+  LOGO_POSITIONS,
+  type LogoPosition,
+  type MetadataFormat,
+  nextAccentColor,
+  type QueueDisplayContent,
+  RETIRED_BUMPER_TRACKS,
+  type RotationMode,
+  SOURCE_IDS,
+  type SourceId,
+} from './settings/vocabularies.ts';
+export {
+  DEFAULT_MELVANE_WORKSPACE,
+  HOST_ZOOM_LEVELS,
+  publicRoomUrl,
+  resolveMelvaneTheme,
+  roomShareUrl,
+  validateMelvaneWorkspace,
+} from './settings/workspace.ts';
+export {
+  builtInHostView,
+  selectHostWorkspaceView,
+  upsertHostWorkspaceView,
+} from './settings/workspace-views.ts';
 export {
   MAX_BLACKLIST_ARTISTS,
   MAX_BLACKLIST_SONGS,

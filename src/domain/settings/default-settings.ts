@@ -1,3 +1,6 @@
+import { DEFAULT_LATEST_TRACK_DAYS } from '../library/latest-tracks.ts';
+import { DEFAULT_LIBRARY_RESULT_FIELDS } from '../library/result-fields.ts';
+import { DEFAULT_LIBRARY_SORT } from '../library/result-sort.ts';
 import { DEFAULT_HOST_LAYOUT } from './host-layout.ts';
 import type {
   AutomationSettings,
@@ -52,10 +55,10 @@ export const DEFAULT_SOURCE_VISIBILITY: SourceVisibility = {
 /** The order of the keys is the order in the settings file. */
 export const DEFAULT_SETTINGS: Settings = {
   ...DEFAULT_SINGER_QUEUE_SETTINGS,
-  latestTrackDays: 30,
+  latestTrackDays: DEFAULT_LATEST_TRACK_DAYS,
   ...DEFAULT_MELVANE_WORKSPACE,
-  libraryResultFields: ['title', 'artist', 'duration', 'source', 'code', 'brand', 'date'],
-  libraryDefaultSort: 'date-desc',
+  libraryResultFields: DEFAULT_LIBRARY_RESULT_FIELDS,
+  libraryDefaultSort: DEFAULT_LIBRARY_SORT,
   librarySourceFilters: [],
   desktopUpdateMode: 'notify',
   includeBuiltInBumpers: true,

@@ -71,3 +71,36 @@ export const DEFAULT_HOST_LAYOUT: HostLayoutSettings = {
   singerScreenEnabled: false,
   singerScreenPort: 4051,
 };
+
+export const MAX_WORKSPACE_VIEWS = 50;
+export const MAX_WORKSPACE_VIEW_NAME = 60;
+
+/** Names of views differ by more than their letter case. */
+export function findHostWorkspaceView(
+  views: readonly HostWorkspaceView[],
+  name: string,
+): HostWorkspaceView | undefined {
+  const wanted = name.trim().toLowerCase();
+  return views.find((view) => view.name.toLowerCase() === wanted);
+}
+
+/** What the saved sizes come to in a window of this size, in pixels. */
+export function fitHostPanelSizes(
+  saved: HostPanelSizes,
+  width: number,
+  height: number,
+  sidebarShown = true,
+): HostPanelSizes {
+  const sidebar = atLeast('sidebar', Math.min(saved.sidebar, atLeast('sidebar', width * 0.24)));
+  const besideQueue = (sidebarShown ? sidebar : 0) + 312;
+  return {
+    sidebar: Math.round(sidebar),
+    queue: Math.round(atLeast('queue', Math.min(saved.queue, width - besideQueue))),
+    preview: Math.round(atLeast('preview', Math.min(saved.preview, height * 0.4))),
+    libraryQueue: Math.round(atLeast('libraryQueue', Math.min(saved.libraryQueue, height * 0.45))),
+  };
+}
+
+function atLeast(panel: keyof HostPanelSizes, pixels: number): number {
+  return Math.max(HOST_PANEL_LIMITS[panel].minimum, pixels);
+}

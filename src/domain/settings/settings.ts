@@ -1,3 +1,6 @@
+import type { ProviderCatalogId } from '../../shared/provider-catalogs.ts';
+import type { YtDlpChannel } from '../../shared/yt-dlp-channel.ts';
+import type { SongBlacklistEntry } from '../songs/blacklist.ts';
 import type { HostLayout, HostLayoutSettings } from './host-layout.ts';
 import type {
   AccentColor,
@@ -98,10 +101,10 @@ export interface Settings
   readonly retainRemoteMedia: boolean;
   readonly karaokeNerdsCacheDirectory: string;
   readonly ytDlpExecutable: string;
-  readonly ytDlpChannel: 'stable' | 'nightly';
+  readonly ytDlpChannel: YtDlpChannel;
   readonly providerCatalogEnabled: boolean;
   readonly showUnavailableSources: boolean;
-  readonly providerCatalogProfiles: Readonly<Record<'karafun' | 'partytyme' | 'sunfly' | 'stingray', string>>;
+  readonly providerCatalogProfiles: Readonly<Record<ProviderCatalogId, string>>;
   readonly sharedCatalogEnabled: boolean;
   readonly sharedCatalogConfigFile: string;
   readonly ratingProfileConfigFile: string;
@@ -109,7 +112,7 @@ export interface Settings
   readonly karaokeNerdsAutoCache: boolean;
   readonly karaokeNerdsBrands: readonly string[];
   readonly karaokeNerdsArtists: readonly string[];
-  readonly songBlacklist: readonly { readonly artist: string; readonly title: string }[];
+  readonly songBlacklist: readonly SongBlacklistEntry[];
   readonly artistBlacklist: readonly string[];
   readonly youtubeSearchEnabled: boolean;
   readonly youtubeSearchMode: YouTubeSearchMode;

@@ -1,3 +1,5 @@
+import { isOneOf } from './admissible.ts';
+
 /** Where songs come from, in the order every list of sources keeps. */
 export const SOURCE_IDS = ['local', 'karaokenerds', 'youtube', 'karafun', 'partytyme', 'sunfly', 'stingray'] as const;
 export type SourceId = (typeof SOURCE_IDS)[number];
@@ -51,25 +53,10 @@ export const DEFAULT_BUMPER_TRACK = 'builtin-zen';
 /** Built-in tracks of earlier releases; a host who had chosen one gets the default track. */
 export const RETIRED_BUMPER_TRACKS: readonly string[] = ['builtin-ambient', 'builtin-sunset', 'builtin-lounge'];
 
-export function isOneOf<T extends string | number>(choices: readonly T[], value: unknown): value is T {
-  return choices.some((choice) => choice === value);
-}
-
-export function isAppearanceFont(value: unknown): value is AppearanceFont {
-  return APPEARANCE_FONTS.some((font) => font.id === value);
-}
-
-export function isLogoPosition(value: unknown): value is LogoPosition {
-  return LOGO_POSITIONS.some((position) => position.id === value);
-}
-
-export function isDesktopUpdateMode(value: unknown): value is DesktopUpdateMode {
-  return isOneOf(DESKTOP_UPDATE_MODES, value);
-}
-
-export function isQueueDisplayContent(value: unknown): value is QueueDisplayContent {
-  return isOneOf(QUEUE_DISPLAY_CONTENTS, value);
-}
+export const isAppearanceFont = isOneOf(APPEARANCE_FONTS.map((font) => font.id));
+export const isLogoPosition = isOneOf(LOGO_POSITIONS.map((position) => position.id));
+export const isDesktopUpdateMode = isOneOf(DESKTOP_UPDATE_MODES);
+export const isQueueDisplayContent = isOneOf(QUEUE_DISPLAY_CONTENTS);
 
 /** The next colour in the circle; anything that is no accent colour starts it again. */
 export function nextAccentColor(current: string): AccentColor {

@@ -1,3 +1,5 @@
+import type { Refusable } from './platform.ts';
+
 /** Something that happens, and those who want to know. A listener that throws never keeps the others from hearing. */
 export interface Signal<T> {
   /** Returns the function that ends the subscription. */
@@ -27,4 +29,16 @@ export function createSignal<T>(reportFault: (error: unknown) => void): Emitter<
       }
     },
   };
+}
+
+/** Raises something that listeners may refuse. True: one of them did. */
+export function isRefused<T extends object>(signal: Emitter<T & Refusable>, value: T): boolean {
+  let refused = false;
+  signal.emit({
+    ...value,
+    refuse() {
+      refused = true;
+    },
+  });
+  return refused;
 }

@@ -1,0 +1,41 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
+import { isRecord } from '../shared/record.ts';
+import type { ApplicationFacts } from './application.ts';
+
+type Environment = Readonly<Record<string, string | undefined>>;
+
+/** Facts of a development run, which is started from the folder of the package itself. */
+export function developmentFacts(applicationFolder: string): ApplicationFacts {
+  const { name, version } = readPackage(join(applicationFolder, 'package.json'));
+  const applicationDataFolder = findApplicationDataFolder(process.platform, process.env, homedir());
+  return {
+    packaged: false,
+    version,
+    packageName: name,
+    applicationFolder,
+    resourcesFolder: join(applicationFolder, 'assets'),
+    applicationDataFolder,
+    defaultProfileFolder: join(applicationDataFolder, name),
+    arguments: process.argv.slice(2),
+    // npm changes to the package's folder before it runs a script and keeps here where the user stood.
+    workingFolder: process.env.INIT_CWD || process.cwd(),
+    systemLanguage: new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).baseName,
+  };
+}
+
+export function findApplicationDataFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {
+  if (platform === 'win32') return environment.APPDATA || join(home, 'AppData', 'Roaming');
+  if (platform === 'darwin') return join(home, 'Library', 'Application Support');
+  const chosen = environment.XDG_CONFIG_HOME;
+  return chosen && isAbsolute(chosen) ? chosen : join(home, '.config');
+}
+
+function readPackage(path: string): { readonly name: string; readonly version: string } {
+  const description: unknown = JSON.parse(readFileSync(path, 'utf8'));
+  if (!isRecord(description) || typeof description.name !== 'string' || typeof description.version !== 'string') {
+    throw new Error(`No name and version in ${path}`);
+  }
+  return { name: description.name, version: description.version };
+}

@@ -1,0 +1,28 @@
+import { spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+
+const STARTER = fileURLToPath(new URL('./application-starter.ts', import.meta.url));
+
+export interface Relaunch {
+  /** Null: this same application. */
+  readonly executable: string | null;
+  readonly arguments: readonly string[];
+}
+
+/**
+ * Leaves a small process behind that starts the program once this one has ended. To be called as the last thing: the
+ * pipe that tells it so must not be inherited by any other child.
+ */
+export function startAfterThisProcess(relaunch: Relaunch): void {
+  const command =
+    relaunch.executable === null
+      ? [process.execPath, ...process.execArgv, process.argv[1] ?? '', ...relaunch.arguments]
+      : [relaunch.executable, ...relaunch.arguments];
+  const starter = spawn(process.execPath, [STARTER, ...command], {
+    detached: true,
+    stdio: ['pipe', 'ignore', 'ignore'],
+    windowsHide: true,
+  });
+  starter.on('error', (error) => console.error('The application could not be started again:', error));
+  starter.unref();
+}

@@ -1,6 +1,3 @@
-// Library
-
-// Songs
 export { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../shared/provider-catalogs.ts';
 export { isYtDlpChannel, type YtDlpChannel } from '../shared/yt-dlp-channel.ts';
 export {

@@ -1,0 +1,38 @@
+import type { StreamingSource } from './library-version.ts';
+import { validStreamingSource } from './streaming-source.ts';
+
+/** Names one recording across shows and computers: the id at its streaming source, or the content of a local file. */
+export type RecordingKey = string;
+
+export const MAX_RATING_KEYS = 100;
+
+const FINGERPRINT = /^[\da-f]{64}$/;
+const LOCAL_KEY = /^sha256:[\da-f]{64}$/;
+const STREAMING_KEY = /^(?:youtube:[\w-]{11}|(?:karafun:(?:catalog|community)|partytyme:consumer):[1-9]\d{0,11})$/;
+
+export function isRecordingKey(value: unknown): value is RecordingKey {
+  return typeof value === 'string' && (LOCAL_KEY.test(value) || STREAMING_KEY.test(value));
+}
+
+export function isLocalRecordingKey(value: unknown): value is RecordingKey {
+  return typeof value === 'string' && LOCAL_KEY.test(value);
+}
+
+/** Null when the source is not valid, or when a local file has no fingerprint yet. */
+export function recordingKeyFor(
+  source: StreamingSource | undefined,
+  fingerprint: string | null | undefined,
+): RecordingKey | null {
+  if (source === undefined) {
+    return typeof fingerprint === 'string' && FINGERPRINT.test(fingerprint) ? `sha256:${fingerprint}` : null;
+  }
+  if (!validStreamingSource(source)) return null;
+  switch (source.provider) {
+    case 'youtube':
+      return `youtube:${source.videoId}`;
+    case 'karafun':
+      return `karafun:${source.catalog}:${source.songId}`;
+    case 'partytyme':
+      return `partytyme:${source.catalog}:${source.videoId}`;
+  }
+}

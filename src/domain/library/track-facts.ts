@@ -3,10 +3,15 @@ export function libraryDate(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const parts = /^(\d{4})(-?)(\d\d)\2(\d\d)(?:$|T)/.exec(value);
   if (parts === null) return null;
-  const day = `${parts[1]}-${parts[3]}-${parts[4]}`;
-  const time = Date.parse(`${day}T00:00:00Z`);
-  // Some impossible days, such as 30 February, are read as a day of the next month.
-  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(day) ? day : null;
+  const [, year = '', , month = '', day = ''] = parts;
+  return isCalendarDay(Number(year), Number(month), Number(day)) ? `${year}-${month}-${day}` : null;
+}
+
+const DAYS_IN_MONTH = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+
+function isCalendarDay(year: number, month: number, day: number): boolean {
+  const isLeapDay = month === 2 && day === 29 && year % 4 === 0 && (year % 100 !== 0 || year % 400 === 0);
+  return isLeapDay || (day >= 1 && day <= (DAYS_IN_MONTH[month - 1] ?? 0));
 }
 
 /** True for a day in the form in which shows store it, or none. */

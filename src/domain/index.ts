@@ -1,4 +1,6 @@
 export { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../shared/provider-catalogs.ts';
+export { validateSessionSlug, validSessionLink } from '../shared/session-link.ts';
+export { parseYouTubeChannels } from '../shared/youtube-channels.ts';
 export { isYtDlpChannel, type YtDlpChannel } from '../shared/yt-dlp-channel.ts';
 export {
   capturedMetadataValue,
@@ -135,6 +137,24 @@ export {
   selectHostWorkspaceView,
   upsertHostWorkspaceView,
 } from './settings/workspace-views.ts';
+export { acceptRequest } from './show/accept-request.ts';
+export { allowedVersion, isVersionAllowed, visibleVersions } from './show/allowed-versions.ts';
+export { applyCommand, type CommandResult } from './show/apply-command.ts';
+export { canonical } from './show/canonical.ts';
+export type * from './show/commands.ts';
+export { nonempty } from './show/field-checks.ts';
+export { createInitialState } from './show/initial-state.ts';
+export { orderedFuture } from './show/ordered-future.ts';
+export { permitted } from './show/permitted.ts';
+export { remainingPauseSeconds } from './show/playback-commands.ts';
+export { awardAllListenerBonus } from './show/points/performance-points.ts';
+export type * from './show/points/points-event.ts';
+export { applyPointsEvent, newPointsLedger } from './show/points/points-ledger.ts';
+export { validPoints } from './show/points/valid-points.ts';
+export { futureRequestLimitMessage, singerRequestLimit } from './show/request-limit.ts';
+export { nextSingerReturnAt, singerAvailable, timedSingerReturnAt } from './show/singer-availability.ts';
+export * from './show/state.ts';
+export { validState } from './show/valid-state.ts';
 export {
   MAX_BLACKLIST_ARTISTS,
   MAX_BLACKLIST_SONGS,

@@ -1,5 +1,5 @@
 import type { HostSongAnnotations, LibraryVersion } from '../songs/library-version.ts';
-import type { ShowPolicy } from './state.ts';
+import type { ShowPolicy, ShowState } from './state.ts';
 
 export interface CommandActor {
   readonly role: 'host' | 'engine' | 'staff' | 'singer';
@@ -63,3 +63,19 @@ export interface CommandEnvelope {
   readonly actor: CommandActor;
   readonly command: ShowCommand;
 }
+
+export type CommandOf<Type extends ShowCommand['type'], Command = ShowCommand> = Command extends {
+  readonly type: infer Types;
+}
+  ? Type extends Types
+    ? Command
+    : never
+  : never;
+
+/** Tells whether a song was queued or sung in any earlier show. */
+export interface SongHistoryLookup {
+  readonly songSeenBefore: (version: LibraryVersion) => boolean;
+}
+
+/** The id of an exact local recording of a streaming version, or nothing. */
+export type LocalRecordingLookup = (version: LibraryVersion, state: ShowState) => string | null | undefined;

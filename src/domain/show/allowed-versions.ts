@@ -1,0 +1,44 @@
+import type { Settings } from '../settings/settings.ts';
+import type { SongBlacklistMatcher } from '../songs/blacklist-matcher.ts';
+import { compileSongBlacklist } from '../songs/blacklist-matcher.ts';
+import type { LibraryVersion } from '../songs/library-version.ts';
+import { byId, ids } from './keyed-lists.ts';
+import type { ShowPolicy, ShowState } from './state.ts';
+
+/** True when a version may be queued and played. */
+export function allowedVersion(
+  state: ShowState,
+  version: LibraryVersion | undefined,
+  blacklist: SongBlacklistMatcher,
+): version is LibraryVersion {
+  return (
+    version !== undefined &&
+    version.removedFromLibrary !== true &&
+    allowedByPolicy(state.policy, version) &&
+    !blacklist.isBlocked(version)
+  );
+}
+
+export function allowedByPolicy(policy: ShowPolicy, version: LibraryVersion): boolean {
+  return (
+    !ids.has(policy.excludeVersionIds, version.id) &&
+    (policy.includeVersionIds === null || ids.has(policy.includeVersionIds, version.id)) &&
+    (!policy.ageRestricted || version.rating === 'clean')
+  );
+}
+
+export function isVersionAllowed(state: ShowState, versionId: string, settings: Partial<Settings> = {}): boolean {
+  return allowedVersion(state, byId.find(state.versions, versionId), blacklistOf(settings));
+}
+
+export function visibleVersions(state: ShowState, settings: Partial<Settings> = {}): readonly LibraryVersion[] {
+  const blacklist = blacklistOf(settings);
+  return state.versions.filter((version) => allowedVersion(state, version, blacklist));
+}
+
+export function blacklistOf(settings: Partial<Settings>): SongBlacklistMatcher {
+  return compileSongBlacklist({
+    songBlacklist: settings.songBlacklist ?? [],
+    artistBlacklist: settings.artistBlacklist ?? [],
+  });
+}

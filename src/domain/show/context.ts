@@ -1,0 +1,12 @@
+import type { Settings } from '../settings/settings.ts';
+import type { SongBlacklistMatcher } from '../songs/blacklist-matcher.ts';
+import type { CommandActor, LocalRecordingLookup } from './commands.ts';
+
+/** What a command is run with, beside the show. */
+export interface CommandContext {
+  readonly actor: CommandActor;
+  readonly settings: Partial<Settings>;
+  readonly blacklist: SongBlacklistMatcher;
+  readonly nowMs: number;
+  readonly localRecordingFor: LocalRecordingLookup | null;
+}

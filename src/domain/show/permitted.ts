@@ -1,0 +1,33 @@
+import type { CommandActor, ShowCommand } from './commands.ts';
+
+/** Whether an actor's role may send a command. Types that don't exist are the host's to be told about. */
+export function permitted(actor: CommandActor, command: ShowCommand): boolean {
+  const { type } = command;
+  switch (actor.role) {
+    case 'host':
+      return type !== 'complete' && type !== 'withdrawRequest' && type !== 'photo';
+    case 'engine':
+      return type === 'complete';
+    case 'staff':
+      return type === 'addSinger' || type === 'request' || type === 'accept';
+    case 'singer':
+      return permittedToSinger(actor.id, command);
+    default:
+      return false;
+  }
+}
+
+function permittedToSinger(singerId: string, command: ShowCommand): boolean {
+  switch (command.type) {
+    case 'applause':
+    case 'photo':
+    case 'withdrawRequest':
+      return true;
+    case 'request':
+      return command.singerId === singerId;
+    case 'setSingerAvailability':
+      return command.singerId === singerId && command.releaseStaged !== true;
+    default:
+      return false;
+  }
+}

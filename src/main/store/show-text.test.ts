@@ -1,0 +1,81 @@
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { createInitialState } from '../../domain/show/initial-state.ts';
+import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { ShowText } from './show-text.ts';
+
+const empty = createInitialState('show', 'epoch');
+
+function version(index: number, title: string): LibraryVersion {
+  return { id: `version-${index}`, title, artist: 'Åsa "Quote"', rating: 'unrated' };
+}
+
+function request(index: number, status: QueueRequest['status']): QueueRequest {
+  return { id: `request-${index}`, singerId: null, versionId: 'version-1', status, round: null, order: null };
+}
+
+type Change = (state: ShowState) => Partial<ShowState>;
+
+const change: fc.Arbitrary<Change> = fc.oneof(
+  fc.integer({ min: 1, max: 700 }).map(
+    (count): Change =>
+      ({ versions }) => {
+        const added = Array.from({ length: count }, (_, index) => version(versions.length + index, 'A song'));
+        return { versions: [...versions, ...added] };
+      },
+  ),
+  fc.tuple(fc.nat(), fc.string({ unit: 'binary', maxLength: 4000 })).map(
+    ([at, title]): Change =>
+      ({ versions }) => ({
+        versions: versions.map((old, index) => (index === at % versions.length ? version(index, title) : old)),
+      }),
+  ),
+  fc.tuple(fc.nat(), fc.nat(100)).map(
+    ([at, count]): Change =>
+      ({ versions }) => ({
+        versions: versions.toSpliced(at % (versions.length + 1), count),
+      }),
+  ),
+  fc.constantFrom('accepted' as const, 'staged' as const).map(
+    (status): Change =>
+      ({ requests }) => ({
+        requests: [...requests, request(requests.length, status)],
+      }),
+  ),
+  fc.nat().map(
+    (at): Change =>
+      ({ requests }) => ({
+        requests: requests.map((old, index) => (index === at % requests.length ? request(index, 'completed') : old)),
+      }),
+  ),
+  fc.array(fc.string(), { maxLength: 100 }).map(
+    (manualQueueOrder): Change =>
+      () => ({ manualQueueOrder }),
+  ),
+  fc.string({ unit: 'binary', maxLength: 90_000 }).map(
+    (id): Change =>
+      ({ policy }) => ({
+        policy: { ...policy, excludeVersionIds: [id] },
+      }),
+  ),
+  fc.constant<Change>(({ points }) => {
+    const accounts = [...(points?.accounts ?? []), { singerId: 'a', points: 1, credits: 0 }];
+    return { points: { version: 1, showId: 'show', accounts, performances: [], receipts: [] } };
+  }),
+);
+
+test('the text always reads back as the show, whichever show was written before', () => {
+  fc.assert(
+    fc.property(fc.array(fc.tuple(change, fc.boolean()), { maxLength: 60, size: 'max' }), (steps) => {
+      const text = new ShowText();
+      let state = empty;
+      for (const [apply, isKept] of steps) {
+        const next = { ...state, ...apply(state), revision: state.revision + 1 };
+        expect(JSON.parse(text.of(next).toString())).toEqual(JSON.parse(JSON.stringify(next)));
+        if (isKept) state = next;
+      }
+    }),
+    { numRuns: 300 },
+  );
+});

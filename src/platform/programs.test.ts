@@ -1,0 +1,86 @@
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { createSystemPrograms } from './programs.ts';
+
+const programs = createSystemPrograms();
+const folder = mkdtempSync(join(tmpdir(), 'programs-'));
+const record = join(folder, 'opened');
+const recorder = join(folder, 'recorder');
+
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+/** A desktop whose only program notes what it was given. */
+beforeAll(() => {
+  writeFileSync(recorder, `#!/bin/sh\nprintf '%s\\n' "$#" "$@" > '${record}.new'\nmv '${record}.new' '${record}'\n`);
+  chmodSync(recorder, 0o755);
+  const applications = join(folder, 'data', 'applications');
+  mkdirSync(applications, { recursive: true });
+  writeFileSync(
+    join(applications, 'recorder.desktop'),
+    `[Desktop Entry]\nType=Application\nName=Recorder\nExec=${recorder} %u\n`,
+  );
+  const kinds = ['text/plain', 'inode/directory', 'x-scheme-handler/https'];
+  writeFileSync(
+    join(applications, 'mimeapps.list'),
+    `[Default Applications]\n${kinds.map((kind) => `${kind}=recorder.desktop\n`).join('')}`,
+  );
+  const environment = {
+    XDG_DATA_HOME: join(folder, 'data'),
+    XDG_CONFIG_HOME: join(folder, 'config'),
+    XDG_CURRENT_DESKTOP: '',
+    DESKTOP_SESSION: '',
+    DISPLAY: ':none',
+    DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+    BROWSER: '/bin/false',
+  };
+  for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
+});
+
+async function given(): Promise<readonly string[]> {
+  await vi.waitUntil(() => existsSync(record));
+  const [count, ...words] = readFileSync(record, 'utf8').trimEnd().split('\n');
+  rmSync(record);
+  expect(words).toHaveLength(Number(count));
+  return words;
+}
+
+describe.runIf(process.platform === 'linux')('with the tools of the desktop', () => {
+  test('the names of files and addresses stay one plain word', async () => {
+    const file = join(folder, '-n $(touch pwned); `id`, "a" & b.txt');
+    writeFileSync(file, 'words');
+    await programs.openFile(file);
+    expect(await given()).toEqual([file]);
+    await programs.openFolder(folder);
+    expect(await given()).toEqual([folder]);
+    await programs.openAddress("https://example.com/a b?c=$(id)&d='e';f");
+    expect(await given()).toEqual(['https://example.com/a%20b?c=$(id)&d=%27e%27;f']);
+    await programs.revealFile(file);
+    expect(await given()).toEqual([folder]);
+  });
+
+  test('what nobody opens is reported', async () => {
+    const file = join(folder, 'unknown');
+    writeFileSync(file, Buffer.alloc(8));
+    await expect(programs.openFile(file)).rejects.toThrow(`The system could not open ${file}.`);
+  });
+});
+
+test('what is not there or may not be opened is refused', async () => {
+  const missing = join(folder, 'missing.txt');
+  await expect(programs.openFile(missing)).rejects.toThrow(`${missing} could not be found.`);
+  await expect(programs.revealFile(missing)).rejects.toThrow(`${missing} could not be found.`);
+  await expect(programs.startDetached(missing, [])).rejects.toThrow(`${missing} could not be started.`);
+  for (const address of ['http://example.com', 'file:///etc/passwd', '--version']) {
+    await expect(programs.openAddress(address)).rejects.toThrow('Only https addresses can be opened.');
+  }
+});
+
+test.skipIf(process.platform === 'win32')('a detached program gets its words as they are', async () => {
+  await programs.startDetached(recorder, ['/S', '--force run', '$HOME']);
+  expect(await given()).toEqual(['/S', '--force run', '$HOME']);
+});

@@ -1,0 +1,116 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { stat } from 'node:fs/promises';
+import { dirname, isAbsolute, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { Refusal } from '../shared/refusal.ts';
+import type { SystemPrograms } from './platform.ts';
+
+/** What opens things fails at once, or stays for as long as the program that it opened. */
+const FAILS_WITHIN_MS = 3_000;
+
+/** Nothing here passes through a shell, and whatever is opened begins with "/", a drive or "https:": never an option. */
+export function createSystemPrograms(): SystemPrograms {
+  return {
+    async openFile(path) {
+      await requireThere(path);
+      await open(path);
+    },
+    async openFolder(path) {
+      await requireThere(path);
+      await open(path);
+    },
+    async openAddress(address) {
+      if (!URL.canParse(address) || new URL(address).protocol !== 'https:') {
+        throw new Refusal('Only https addresses can be opened.');
+      }
+      await open(new URL(address).href);
+    },
+    async revealFile(path) {
+      await requireThere(path);
+      await reveal(path);
+    },
+    async startDetached(program, programArguments) {
+      try {
+        const child = spawn(program, programArguments, { detached: true, stdio: 'ignore', windowsHide: true });
+        child.unref();
+        await once(child, 'spawn');
+      } catch (cause) {
+        throw new Refusal(`${program} could not be started.`, { cause });
+      }
+    },
+  };
+}
+
+async function requireThere(path: string): Promise<void> {
+  if (!isAbsolute(path)) throw new Error(`Not an absolute path: ${path}`);
+  await stat(path).catch((cause: unknown) => {
+    throw new Refusal(`${path} could not be found.`, { cause });
+  });
+}
+
+async function open(target: string): Promise<void> {
+  try {
+    if (process.platform === 'win32') await openOnWindows(target);
+    else await run(process.platform === 'darwin' ? '/usr/bin/open' : 'xdg-open', [target], {});
+  } catch (cause) {
+    throw new Refusal(`The system could not open ${target}.`, { cause });
+  }
+}
+
+async function reveal(path: string): Promise<void> {
+  if (process.platform === 'darwin') return run('/usr/bin/open', ['-R', path], {});
+  if (process.platform === 'win32') {
+    // Its exit status says nothing, and it reads the quotes in its own way.
+    await once(spawn(windowsFile('explorer.exe'), [`/select,"${path}"`], { windowsVerbatimArguments: true }), 'spawn');
+    return;
+  }
+  // A comma would begin the next item of the list.
+  const item = pathToFileURL(path).href.replaceAll(',', '%2C');
+  const fileManager = 'org.freedesktop.FileManager1';
+  const call = ['/org/freedesktop/FileManager1', `${fileManager}.ShowItems`, `array:string:${item}`, 'string:'];
+  try {
+    await run('dbus-send', ['--session', '--print-reply', `--dest=${fileManager}`, ...call], {});
+  } catch {
+    // Not every file manager can select a file; every one can show its folder.
+    await open(dirname(path));
+  }
+}
+
+/** The system's own way to open things takes no command line. The target travels as a variable, so nothing reads it as code. */
+function openOnWindows(target: string): Promise<void> {
+  const script = [
+    "$ErrorActionPreference = 'Stop'",
+    '$start = New-Object System.Diagnostics.ProcessStartInfo $env:OPEN_TARGET',
+    '$start.UseShellExecute = $true',
+    '[void][System.Diagnostics.Process]::Start($start)',
+  ];
+  const powerShell = windowsFile('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
+  return run(powerShell, ['-NoProfile', '-NonInteractive', '-Command', script.join('; ')], { OPEN_TARGET: target });
+}
+
+function windowsFile(...parts: readonly string[]): string {
+  return join(process.env.SystemRoot ?? 'C:\\Windows', ...parts);
+}
+
+async function run(
+  program: string,
+  programArguments: readonly string[],
+  variables: Readonly<Record<string, string>>,
+): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  const child = spawn(program, programArguments, {
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+    env: { ...process.env, ...variables },
+  });
+  child.on('error', reject);
+  child.on('exit', (status) => {
+    if (status === 0) resolve();
+    else reject(new Error(`${program} ended with ${status}`));
+  });
+  const timer = setTimeout(resolve, FAILS_WITHIN_MS);
+  await promise.finally(() => clearTimeout(timer));
+  child.unref();
+}

@@ -57,12 +57,14 @@ function installPackages() {
 }
 
 /**
- * Ctrl+C reaches the whole terminal, a SIGTERM only this process: the step ends itself in order, and we wait for it.
+ * When we are told to end, the step ends itself in order, and we wait for it. What comes from a terminal, Ctrl+C or its
+ * end, reaches the step by itself.
  * @param {string[]} step
  * @returns {Promise<number>}
  */
 function runStep(step) {
   return new Promise((resolve, reject) => {
+    const fromTerminal = process.stdin.isTTY;
     const child = spawn(node, step, {
       cwd: root,
       stdio: 'inherit',
@@ -72,7 +74,7 @@ function runStep(step) {
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
     /** @param {NodeJS.Signals} signal */
     const passOn = (signal) => {
-      if (signal !== 'SIGINT' || !process.stdin.isTTY) child.kill(signal);
+      if (signal === 'SIGTERM' || !fromTerminal) child.kill(signal);
     };
     for (const signal of signals) process.on(signal, passOn);
     child.once('error', reject);

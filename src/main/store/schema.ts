@@ -14,6 +14,23 @@ const NOT_NULL_TEXT = 'TEXT NOT NULL';
 const NOT_NULL_INTEGER = 'INTEGER NOT NULL';
 const FLAG = 'INTEGER NOT NULL DEFAULT 0';
 
+export const PERFORMANCE_HISTORY = {
+  name: 'performance_history',
+  since: 1,
+  columns: {
+    generation_id: 'TEXT',
+    singer_id: 'TEXT',
+    singer: NOT_NULL_TEXT,
+    version_id: NOT_NULL_TEXT,
+    title: NOT_NULL_TEXT,
+    artist: NOT_NULL_TEXT,
+    outcome: NOT_NULL_TEXT,
+    performed_at: NOT_NULL_TEXT,
+  },
+  key: ['generation_id'],
+} as const satisfies TableDefinition;
+
+/** In the order in which they are checked. */
 export const SHOW_TABLES = [
   { name: 'show_state', since: 1, columns: { id: 'INTEGER CHECK (id = 1)', value: NOT_NULL_TEXT }, key: ['id'] },
   { name: 'media', since: 1, columns: { id: 'TEXT', path: NOT_NULL_TEXT, fingerprint: NOT_NULL_TEXT }, key: ['id'] },
@@ -52,21 +69,7 @@ export const SHOW_TABLES = [
     columns: { playlist_id: NOT_NULL_TEXT, version_id: NOT_NULL_TEXT },
     key: ['playlist_id', 'version_id'],
   },
-  {
-    name: 'performance_history',
-    since: 1,
-    columns: {
-      generation_id: 'TEXT',
-      singer_id: 'TEXT',
-      singer: NOT_NULL_TEXT,
-      version_id: NOT_NULL_TEXT,
-      title: NOT_NULL_TEXT,
-      artist: NOT_NULL_TEXT,
-      outcome: NOT_NULL_TEXT,
-      performed_at: NOT_NULL_TEXT,
-    },
-    key: ['generation_id'],
-  },
+  PERFORMANCE_HISTORY,
   {
     name: 'remote_invitations',
     since: 1,

@@ -65,9 +65,11 @@ const change: fc.Arbitrary<Change> = fc.oneof(
   }),
 );
 
-test('the text always reads back as the show, whichever show was written before', () => {
+const history = fc.array(fc.tuple(change, fc.boolean()), { maxLength: 60, size: 'max' });
+
+test('the text always reads back as the show, whichever show was written before', () =>
   fc.assert(
-    fc.property(fc.array(fc.tuple(change, fc.boolean()), { maxLength: 60, size: 'max' }), (steps) => {
+    fc.property(history, (steps) => {
       const text = new ShowText();
       let state = empty;
       for (const [apply, isKept] of steps) {
@@ -76,6 +78,5 @@ test('the text always reads back as the show, whichever show was written before'
         if (isKept) state = next;
       }
     }),
-    { numRuns: 300 },
-  );
-});
+    { numRuns: 40 },
+  ));

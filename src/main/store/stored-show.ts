@@ -26,7 +26,7 @@ export function storedShow(db: DatabaseSync): StoredShow {
 export class StoredShow {
   readonly #db: DatabaseSync;
   readonly #text = new ShowText();
-  #state: ShowState | null | undefined;
+  #state: ShowState | null = null;
 
   constructor(db: DatabaseSync) {
     this.#db = db;
@@ -34,10 +34,9 @@ export class StoredShow {
 
   /** The show as it was last written, or null while there is none. */
   read(): ShowState | null {
-    if (this.#state === undefined) {
-      const row = this.#db.prepare('SELECT value FROM show_state WHERE id = 1').get();
-      this.#state = row === undefined ? null : parseShow(row.value);
-    }
+    if (this.#state !== null) return this.#state;
+    const row = this.#db.prepare('SELECT value FROM show_state WHERE id = 1').get();
+    if (row !== undefined) this.#state = parseShow(row.value);
     return this.#state;
   }
 

@@ -1,0 +1,16 @@
+/** The one import of songs that can run. */
+export interface LibraryImports {
+  readonly present: boolean;
+  /** Null: none runs. */
+  readonly runningJob: string | null;
+  cancel(job: string): void;
+  /** Resolves when the running import has ended. */
+  wait(): Promise<void>;
+}
+
+export const absentLibraryImports: LibraryImports = {
+  present: false,
+  runningJob: null,
+  cancel() {},
+  async wait() {},
+};

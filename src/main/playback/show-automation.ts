@@ -1,0 +1,32 @@
+import type { Settings } from '../../domain/settings/settings.ts';
+import type { ShowState } from '../../domain/show/state.ts';
+
+/** What the show does by itself: stage the next request, start it, play bumper music between songs. */
+export interface ShowAutomation {
+  /** Hears of every show that becomes current, so that an automatic start never acts on an older one. */
+  observe(state: ShowState, settings: Settings, now: number): void;
+  /** The show with the next request staged, or the same show. */
+  stageNext(state: ShowState, settings: Settings, now: number): ShowState;
+  suspendStaging(): void;
+  allowStaging(): void;
+  /** A song ended by itself or was skipped: bumper music and the next song may follow. */
+  songEnded(generationId: string): void;
+  /** Something changed that the automatic advance may have waited for. */
+  changed(): void;
+  cancelBumper(): void;
+  cancelAdvance(): void;
+  /** For good. */
+  close(): void;
+}
+
+export const absentShowAutomation: ShowAutomation = {
+  observe() {},
+  stageNext: (state) => state,
+  suspendStaging() {},
+  allowStaging() {},
+  songEnded() {},
+  changed() {},
+  cancelBumper() {},
+  cancelAdvance() {},
+  close() {},
+};

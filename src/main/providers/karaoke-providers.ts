@@ -1,0 +1,23 @@
+/** The host's subscriptions: accounts, searches and the preparation of their recordings. */
+export interface KaraokeProviders {
+  /** Signs in again with what was saved; nobody waits for it. */
+  restoreSignIns(): void;
+  /** Results that are already shown can no longer be requested. */
+  invalidateSearches(): void;
+  /** Tells the host window of the vocal mix of the current song. */
+  publishMix(): void;
+  readonly needsShutdownWait: boolean;
+  /** Resolves when no recording is being prepared any more. */
+  shutdown(): Promise<void>;
+  /** What was saved of the sign-ins stays. */
+  closeAccounts(): void;
+}
+
+export const absentKaraokeProviders: KaraokeProviders = {
+  restoreSignIns() {},
+  invalidateSearches() {},
+  publishMix() {},
+  needsShutdownWait: false,
+  async shutdown() {},
+  closeAccounts() {},
+};

@@ -1,0 +1,34 @@
+export type LiveQueueAction = 'toggle' | 'copyLink' | 'toggleQr' | 'openLink' | 'copyQr';
+
+export interface LiveQueueMenuContext {
+  readonly available: boolean;
+  /** Online, or reconnecting. */
+  readonly active: boolean;
+  /** Starting or stopping. */
+  readonly busy: boolean;
+  readonly shareable: boolean;
+  readonly showQr: boolean;
+}
+
+/** The room that guests reach over the internet. */
+export interface InternetRoom {
+  readonly present: boolean;
+  menuContext(): LiveQueueMenuContext;
+  runMenuAction(action: LiveQueueAction): Promise<void>;
+  readonly needsShutdownWait: boolean;
+  /** True: the room has ended. It has its own deadline and never fails. */
+  shutdown(): Promise<boolean>;
+  /** Announces the room on the local network as the preferences say. */
+  updateBeacon(): void;
+  closeBeacon(): void;
+}
+
+export const absentInternetRoom: InternetRoom = {
+  present: false,
+  menuContext: () => ({ available: false, active: false, busy: false, shareable: false, showQr: true }),
+  async runMenuAction() {},
+  needsShutdownWait: false,
+  shutdown: async () => true,
+  updateBeacon() {},
+  closeBeacon() {},
+};

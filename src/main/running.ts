@@ -1,0 +1,56 @@
+import type { ListenerMember } from '../bridges/members.ts';
+import type { NoticeTone } from '../bridges/shell.ts';
+import type { Settings } from '../domain/settings/settings.ts';
+import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
+import type { ShowCommand } from '../domain/show/commands.ts';
+import type { CommandOutcome, ShowState } from '../domain/show/state.ts';
+import type { Application } from '../platform/application.ts';
+import type { AppWindow, Desktop } from '../platform/platform.ts';
+import type { DiagnosticLog } from './shell/diagnostic-log.ts';
+import type { SettingsUpdateQueue } from './store/settings-updates.ts';
+import type { Store } from './store/store.ts';
+
+/**
+ * What every service of the main process shares. Each member gives the value of this moment: read it anew after every
+ * wait, and keep none.
+ */
+export interface Running {
+  readonly application: Application;
+  readonly desktop: Desktop;
+  readonly profileFolder: string;
+  readonly store: Store;
+  readonly state: ShowState;
+  readonly settings: Settings;
+  readonly shortcuts: ShortcutMap;
+  /** Every change of the preferences runs in this queue. */
+  readonly settingsUpdates: SettingsUpdateQueue;
+  readonly diagnostics: DiagnosticLog;
+  /** Set when quitting begins, for good: nothing new may start. */
+  readonly shuttingDown: boolean;
+  /** Null once it is gone. */
+  readonly hostWindow: AppWindow | null;
+  readonly singerDisplay: AppWindow | null;
+  /** The singer display's page listens. */
+  readonly displayReady: boolean;
+
+  /** Makes a show that was saved the current one. */
+  installShowState(next: ShowState): void;
+  /** Applies a command, saves, installs and publishes. Throws when the show can't be saved. */
+  perform(command: ShowCommand, role: 'host' | 'engine'): CommandOutcome;
+  /** Tells every window and service of a show that was installed. */
+  broadcast(): void;
+  /** Tells the singer display, the queue display and the menu; for changes that don't touch the show. */
+  publishDisplay(): void;
+  /** Writes the record and makes it current; call it inside `settingsUpdates`. */
+  writeSettings(next: Settings): void;
+  /** Tells the host window and the menu of the current settings. */
+  publishSettings(): void;
+
+  /** Skipped when there is no host window. */
+  tellHost<Values extends readonly unknown[]>(member: ListenerMember<Values>, ...values: Values): void;
+  /** Skipped until the page is ready. */
+  tellSingerDisplay<Values extends readonly unknown[]>(member: ListenerMember<Values>, ...values: Values): void;
+  showNotice(message: string, tone: NoticeTone): void;
+  /** For what nobody waits for: timers, callbacks and tasks on the side. */
+  reportFault(error: unknown): void;
+}

@@ -1,0 +1,88 @@
+import { absentLocalControl, type LocalControl } from './control/local-control.ts';
+import { absentLibraryImports, type LibraryImports } from './library/library-imports.ts';
+import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-backdrop.ts';
+import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pair-import.ts';
+import { absentMediaReview, type MediaReview } from './library/media-review.ts';
+import { type AudienceOutput, absentAudienceOutput } from './playback/audience-output.ts';
+import { absentBumperMusic, type BumperMusic } from './playback/bumper-music.ts';
+import { absentPlaybackStart, type PlaybackStart } from './playback/playback-start.ts';
+import { absentPlaybackTimeline, type PlaybackTimeline } from './playback/playback-timeline.ts';
+import { absentQueueDisplay, type QueueDisplay } from './playback/queue-display.ts';
+import { absentShowAutomation, type ShowAutomation } from './playback/show-automation.ts';
+import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
+import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
+import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
+import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
+import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
+import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
+import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
+import { absentDesktopUpdates, type DesktopUpdates } from './shell/desktop-updates.ts';
+import { absentDocumentation, type Documentation } from './shell/documentation.ts';
+import { absentSongSources, type SongSources } from './sources/song-sources.ts';
+import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { absentConfigurationTransfer, type ConfigurationTransfer } from './store/configuration-transfer.ts';
+import { absentExports, type Exports } from './store/exports.ts';
+import { absentSessionFiles, type SessionFiles } from './store/session-files.ts';
+import { absentShowReports, type ShowReports } from './store/show-reports.ts';
+
+/** One of each: what the start builds, the preferences steer, the menu offers and the shutdown ends. */
+export interface Services {
+  showAutomation: ShowAutomation;
+  playbackStart: PlaybackStart;
+  playbackTimeline: PlaybackTimeline;
+  bumperMusic: BumperMusic;
+  trackAdjustments: TrackAdjustments;
+  audienceOutput: AudienceOutput;
+  queueDisplay: QueueDisplay;
+  libraryImports: LibraryImports;
+  lyricPairImport: LyricPairImport;
+  mediaReview: MediaReview;
+  checkLyricBackdrop: CheckLyricBackdrop;
+  internetRoom: InternetRoom;
+  lanRoom: LanRoom;
+  localShowPresence: LocalShowPresence;
+  remoteController: RemoteController;
+  singerScreens: SingerScreens;
+  songSources: SongSources;
+  videoDownloads: VideoDownloads;
+  karaokeProviders: KaraokeProviders;
+  localControl: LocalControl;
+  sessionFiles: SessionFiles;
+  exports: Exports;
+  configurationTransfer: ConfigurationTransfer;
+  showReports: ShowReports;
+  desktopUpdates: DesktopUpdates;
+  documentation: Documentation;
+}
+
+/** Where the start begins; each capability then takes its place. */
+export function absentServices(): Services {
+  return {
+    showAutomation: absentShowAutomation,
+    playbackStart: absentPlaybackStart,
+    playbackTimeline: absentPlaybackTimeline,
+    bumperMusic: absentBumperMusic,
+    trackAdjustments: absentTrackAdjustments,
+    audienceOutput: absentAudienceOutput,
+    queueDisplay: absentQueueDisplay,
+    libraryImports: absentLibraryImports,
+    lyricPairImport: absentLyricPairImport,
+    mediaReview: absentMediaReview,
+    checkLyricBackdrop: absentLyricBackdropCheck,
+    internetRoom: absentInternetRoom,
+    lanRoom: absentLanRoom,
+    localShowPresence: absentLocalShowPresence,
+    remoteController: absentRemoteController,
+    singerScreens: absentSingerScreens,
+    songSources: absentSongSources,
+    videoDownloads: absentVideoDownloads,
+    karaokeProviders: absentKaraokeProviders,
+    localControl: absentLocalControl,
+    sessionFiles: absentSessionFiles,
+    exports: absentExports,
+    configurationTransfer: absentConfigurationTransfer,
+    showReports: absentShowReports,
+    desktopUpdates: absentDesktopUpdates,
+    documentation: absentDocumentation,
+  };
+}

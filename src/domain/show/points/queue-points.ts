@@ -53,7 +53,7 @@ export function assignQueue(
   checkIdentity(requestId);
   const joined = withAccounts(ledger, [singerId]);
   if (!pointsEnabled || hasAward(ledger.queueAwards, requestId, singerId)) return joined;
-  if (ledger.receipts.some((receipt) => isQueueReceipt(receipt, requestId, singerId))) return joined;
+  if (hasQueueReceipt(ledger.receipts, requestId, singerId)) return joined;
   const fact = byRequestId.find(ledger.queueFacts ?? [], requestId);
   const isNewToTheShow = fact?.sungBy.every((singer) => singer === singerId) ?? false;
   return {
@@ -94,11 +94,14 @@ function withAwards(
 }
 
 /**
- * Requests that were made while points were off, or before awards were kept, show only in their receipts. Reading each
- * receipt of a long show would take too long, so only those are parsed that begin like such an event.
+ * Requests that were made while points were off, or before awards were kept, show only in their receipts. Of all those
+ * in a long show, only the ones that can be about the request are worth parsing.
  */
-function isQueueReceipt(receipt: PointsReceipt, requestId: string, singerId: string): boolean {
-  if (!receipt.event.startsWith('{"type":"queue",') || !receipt.event.includes(JSON.stringify(requestId))) return false;
-  const event = receiptEvent(receipt);
-  return event?.requestId === requestId && event.singerId === singerId;
+function hasQueueReceipt(receipts: readonly PointsReceipt[], requestId: string, singerId: string): boolean {
+  const quotedId = JSON.stringify(requestId);
+  return receipts.some((receipt) => {
+    if (!receipt.event.startsWith('{"type":"queue",') || !receipt.event.includes(quotedId)) return false;
+    const event = receiptEvent(receipt);
+    return event?.requestId === requestId && event.singerId === singerId;
+  });
 }

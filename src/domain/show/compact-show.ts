@@ -1,0 +1,49 @@
+import { isRecord } from '../../shared/record.ts';
+import { receiptEvent } from './points/receipt-event.ts';
+import type { CommandReceipt, PointsLedger, PointsPerformance, PointsReceipt, ShowState } from './state.ts';
+
+/**
+ * Takes out what no command can ask for any more once the show has a new host epoch, so that years of shows stay small:
+ * the content of the commands of earlier launches, and who could have applauded the performances that are over. Run it
+ * only together with a new epoch: a command that is sent again within a launch is recognised by its content.
+ */
+export function compactShow(state: ShowState): ShowState {
+  const receipts = mapChanged(state.receipts, withoutFingerprint);
+  const points = state.points && compactLedger(state.points);
+  if (receipts === state.receipts && points === state.points) return state;
+  return { ...state, receipts, ...(points && { points }) };
+}
+
+function withoutFingerprint(receipt: CommandReceipt): CommandReceipt {
+  return !isRecord(receipt) || receipt.fingerprint === '' ? receipt : { ...receipt, fingerprint: '' };
+}
+
+function compactLedger(ledger: PointsLedger): PointsLedger {
+  const performances = mapChanged(ledger.performances, withoutListeners);
+  const finished = new Set<unknown>(performances.filter((performance) => performance.finished).map(generationOf));
+  const receipts = mapChanged(ledger.receipts, (receipt) => withoutParticipants(receipt, finished));
+  if (performances === ledger.performances && receipts === ledger.receipts) return ledger;
+  return { ...ledger, performances, receipts };
+}
+
+function withoutListeners(performance: PointsPerformance): PointsPerformance {
+  if (!performance.finished || performance.eligibleListeners.length === 0) return performance;
+  return { ...performance, eligibleListeners: [] };
+}
+
+function generationOf(performance: PointsPerformance): string {
+  return performance.generationId;
+}
+
+function withoutParticipants(receipt: PointsReceipt, finished: ReadonlySet<unknown>): PointsReceipt {
+  if (!receipt.event.includes('"participants":')) return receipt;
+  const { participants, ...event } = receiptEvent(receipt) ?? {};
+  if (event.type !== 'start' || participants === undefined || !finished.has(event.generationId)) return receipt;
+  return { ...receipt, event: JSON.stringify(event) };
+}
+
+/** The list itself when nothing in it changes. */
+function mapChanged<Item>(list: readonly Item[], change: (item: Item) => Item): readonly Item[] {
+  const changed = list.map(change);
+  return changed.every((item, index) => item === list[index]) ? list : changed;
+}

@@ -31,7 +31,7 @@ application.attachDesktop({
   async close() {
     tell('browser closed');
   },
-  async showErrorBox() {},
+  showMessage: async () => 0,
 });
 
 test.setEncoding('utf8').on('data', (orders: string) => {
@@ -41,7 +41,12 @@ test.setEncoding('utf8').on('data', (orders: string) => {
     if (verb === 'quit') application.quit();
     if (verb === 'exit') application.exit(Number(words[0]));
     if (verb === 'relaunch') application.relaunch({ executable: null, arguments: [reportTo, profileFolder, ...words] });
-    if (verb === 'throw') setTimeout(() => Promise.reject(new Error('A fault in a timer')));
+    if (verb === 'throw') {
+      setTimeout(() => {
+        setTimeout(() => tell('survived'));
+        throw new Error('A fault in a timer');
+      });
+    }
   }
 });
 test.on('error', () => application.exit(1));

@@ -57,8 +57,17 @@ function start(profile: string, words: readonly string[] = [], workingFolder = f
     env: { ...process.env, INIT_CWD: '' },
     stdio: ['ignore', 'ignore', 'pipe'],
   });
-  const ended = once(child, 'exit').then(([status, signal]) => status ?? signal);
-  return { id: child.pid ?? 0, kill: (signal: NodeJS.Signals) => child.kill(signal), ended, errors: child.stderr };
+  const ended = once(child, 'close').then(([status, signal]) => status ?? signal);
+  let complaints = '';
+  child.stderr.setEncoding('utf8').on('data', (part: string) => {
+    complaints += part;
+  });
+  return {
+    id: child.pid ?? 0,
+    kill: (signal: NodeJS.Signals) => child.kill(signal),
+    ended,
+    complaints: () => complaints,
+  };
 }
 
 async function happened(event: string, times = 1): Promise<readonly Event[]> {
@@ -129,10 +138,14 @@ test('a quit can be refused at the request and at the final notice, and is asked
   await happened('quit requested');
   application.kill('SIGTERM');
   await happened('final notice');
-  tell(application.id, 'throw\nquit');
+  tell(application.id, 'throw');
+  await happened('survived');
+  tell(application.id, 'quit');
   expect(await application.ended).toBe(0);
   const round = ['quit requested', 'windows closed', 'final notice'];
-  expect(courseOf(application.id)).toEqual(['holds', 'quit requested', ...round, ...round, 'browser closed']);
+  const course = ['holds', 'quit requested', ...round, 'survived', ...round, 'browser closed'];
+  expect(courseOf(application.id)).toEqual(course);
+  expect(application.complaints()).toContain('A fault in a timer');
 });
 
 test('a relaunch begins when the old process has ended, and not at all after an exit', async () => {

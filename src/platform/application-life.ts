@@ -1,27 +1,23 @@
 import type { Application, ApplicationFacts, Launch } from './application.ts';
+import { showSystemErrorBox } from './application-error-box.ts';
 import { createQuitOrder } from './application-quit.ts';
 import { type Relaunch, startAfterThisProcess } from './application-relaunch.ts';
-import type { Refusable } from './platform.ts';
+import { reportFault } from './faults.ts';
+import type { Desktop, Refusable } from './platform.ts';
 import { claimProfile, type ProfileLock } from './profile-lock.ts';
 import { createSignal, isRefused } from './signal.ts';
 
-const LONGEST_CLOSE_MS = 5_000;
+const LONGEST_STEP_MS = 5_000;
+const PLAIN_ERROR = { kind: 'error', picture: null, detail: '', buttons: ['OK'], default: 0, cancel: 0 } as const;
 
-/** What the desktop runtime does for the end of the process. */
-export interface RunningDesktop {
-  /** Closes every window, asking `closeRequested` of each. False: one refused, and the quit is off. */
-  closeWindows(): Promise<boolean>;
-  /** Ends the browser and the page server. Called last, just before the process ends. */
-  close(): Promise<void>;
-  showErrorBox(title: string, text: string): Promise<void>;
-}
+type RunningDesktop = Pick<Desktop, 'closeWindows' | 'close' | 'showMessage'>;
 
 export interface ApplicationLife extends Application {
+  /** To be called as soon as the desktop runs: from then on quitting closes it, and error boxes look like ours. */
   attachDesktop(desktop: RunningDesktop): void;
 }
 
 export function createApplication(facts: ApplicationFacts): ApplicationLife {
-  const reportFault = (error: unknown) => console.error(error);
   const laterLaunch = createSignal<Launch & Refusable>(reportFault);
   const quitRequested = createSignal<Refusable>(reportFault);
   const finalNotice = createSignal<Refusable>(reportFault);
@@ -30,23 +26,31 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
   let nextLaunch: Relaunch | null = null;
   let ending = false;
 
+  const releaseProfile = () => {
+    const held = lock;
+    lock = null;
+    held?.release();
+  };
+
   const quit = createQuitOrder({
     quitRequested,
-    closeWindows: async () => desktop?.closeWindows() ?? true,
+    closeWindows: async () => (desktop ? await settled(desktop.closeWindows(), true) : true),
     finalNotice,
     async end() {
       ending = true;
-      if (desktop) await settledWithin(desktop.close(), LONGEST_CLOSE_MS, reportFault);
-      lock?.release();
-      lock = null;
-      if (nextLaunch) startAfterThisProcess(nextLaunch);
+      if (desktop) await settled(desktop.close(), undefined);
+      try {
+        releaseProfile();
+        if (nextLaunch) startAfterThisProcess(nextLaunch);
+      } catch (error) {
+        reportFault(error);
+      }
       process.exit(0);
     },
-    reportFault,
   });
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
-  process.on('exit', () => lock?.release());
+  process.on('exit', releaseProfile);
   // A failure in a timer or a child process must not end the show.
   process.on('uncaughtException', reportFault);
 
@@ -68,8 +72,12 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
       nextLaunch = launch;
     },
     async showErrorBox(title, text) {
-      if (desktop) await desktop.showErrorBox(title, text);
-      else console.error(`${title}\n${text}`);
+      try {
+        if (!desktop) throw new Error('No desktop runs.');
+        await desktop.showMessage(null, { ...PLAIN_ERROR, title, message: text });
+      } catch {
+        await showSystemErrorBox(title, text);
+      }
     },
     attachDesktop(running) {
       desktop = running;
@@ -77,13 +85,16 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
   };
 }
 
-async function settledWithin(
-  work: Promise<void>,
-  milliseconds: number,
-  reportFault: (error: unknown) => void,
-): Promise<void> {
-  const { promise: tooLate, resolve } = Promise.withResolvers<void>();
-  const timer = setTimeout(resolve, milliseconds);
-  await Promise.race([work.catch(reportFault), tooLate]);
-  clearTimeout(timer);
+/** By now the show is closed: what fails or takes too long must not keep the process alive. */
+async function settled<T>(work: Promise<T>, otherwise: T): Promise<T> {
+  const tooLate = Promise.withResolvers<T>();
+  const timer = setTimeout(() => {
+    reportFault(new Error('A step of quitting took too long.'));
+    tooLate.resolve(otherwise);
+  }, LONGEST_STEP_MS);
+  const result = work.catch((error: unknown) => {
+    reportFault(error);
+    return otherwise;
+  });
+  return Promise.race([result, tooLate.promise]).finally(() => clearTimeout(timer));
 }

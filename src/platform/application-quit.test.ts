@@ -16,7 +16,6 @@ function trial(windowsClose: () => Promise<boolean>) {
     end: async () => {
       course.push('end');
     },
-    reportFault,
   };
   steps.quitRequested.subscribe(() => course.push('request'));
   steps.finalNotice.subscribe(() => course.push('notice'));
@@ -58,22 +57,12 @@ test('asking while the windows close changes nothing', async () => {
   expect(course.slice(3)).toEqual(['request', 'windows', 'notice', 'end']);
 });
 
-test('a window that stays open, or fails to close, calls the quit off until the next one', async () => {
-  const answers = [async () => false, async () => Promise.reject(new Error('lost')), async () => true];
-  const { course, quit } = trial(async () => (await answers.shift()?.()) ?? true);
-  for (const _ of [1, 2, 3]) {
-    quit();
-    await settled();
-  }
-  expect(course).toEqual([
-    'request',
-    'windows',
-    'request',
-    'windows',
-    'Error: lost',
-    'request',
-    'windows',
-    'notice',
-    'end',
-  ]);
+test('a window that stays open calls the quit off until the next one', async () => {
+  const answers = [false, true];
+  const { course, quit } = trial(async () => answers.shift() ?? false);
+  quit();
+  await settled();
+  quit();
+  await settled();
+  expect(course).toEqual(['request', 'windows', 'request', 'windows', 'notice', 'end']);
 });

@@ -7,7 +7,6 @@ export interface QuitSteps {
   closeWindows(): Promise<boolean>;
   readonly finalNotice: Emitter<Refusable>;
   end(): Promise<void>;
-  reportFault(error: unknown): void;
 }
 
 /** The order of quitting. The function it gives asks for a quit, and may be called at any time and any number of times. */
@@ -40,10 +39,7 @@ export function createQuitOrder(steps: QuitSteps): () => void {
   function quit(): void {
     if (stage === 'asking') askedWhileAsking = true;
     if (stage !== 'running' || !mayGoOn(steps.quitRequested)) return;
-    closeAndEnd().catch((error: unknown) => {
-      stage = 'running';
-      steps.reportFault(error);
-    });
+    void closeAndEnd();
   }
   return quit;
 }

@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
+import type { ShowState } from '../../domain/show/state.ts';
 import { isMissingSongStatus } from '../../domain/songs/missing-song.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { numberOf } from './row-values.ts';
@@ -24,7 +25,12 @@ export function inspectShowUpgrade(db: DatabaseSync): { readonly current: number
     throw new Refusal('This show database was created by a newer or unsupported version.');
   }
   validateExisting(db, current > 0, current);
-  return { current, hasShow: tableNames(db).has('show_state') && storedShow(db).read() !== null };
+  return { current, hasShow: readShow(db) !== null };
+}
+
+/** The show of a database that may still be without any table. */
+export function readShow(db: DatabaseSync): ShowState | null {
+  return tableNames(db).has('show_state') ? storedShow(db).read() : null;
 }
 
 /**

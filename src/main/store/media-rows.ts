@@ -1,0 +1,129 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { Refusal } from '../../shared/refusal.ts';
+import { mediaPathKey } from './media-path-key.ts';
+import { textOf, textOrNull } from './row-values.ts';
+
+/** The playable file of a library version. */
+export interface MediaRow {
+  /** The id of the version. */
+  readonly id: string;
+  readonly path: string;
+  /** SHA-256 of the file in lower-case hexadecimal digits. */
+  readonly fingerprint: string;
+}
+
+export interface MediaRecord extends MediaRow {
+  /** The host's own file when `path` is a copy made from it. */
+  readonly sourcePath?: string;
+}
+
+export interface MediaLocation {
+  readonly id: string;
+  readonly path: string;
+  readonly sourcePath: string | null;
+}
+
+export function prepareMediaSearch(db: DatabaseSync): void {
+  db.function('qmr_media_path_key', { deterministic: true }, (path) =>
+    typeof path === 'string' ? mediaPathKey(path) : null,
+  );
+  // Imports and ratings look for a file's content among all others.
+  db.exec('CREATE INDEX IF NOT EXISTS media_by_fingerprint ON media (fingerprint)');
+}
+
+export function putMedia(db: DatabaseSync, media: readonly MediaRecord[]): void {
+  for (const { id, path, fingerprint, sourcePath } of media) {
+    db.prepare('INSERT OR REPLACE INTO media (id, path, fingerprint) VALUES (?, ?, ?)').run(id, path, fingerprint);
+    // An empty path is none, and the next start would refuse it.
+    if (sourcePath) {
+      const origin = db.prepare('INSERT OR REPLACE INTO library_media_origins (version_id, source_path) VALUES (?, ?)');
+      origin.run(id, sourcePath);
+    }
+  }
+}
+
+/** Takes files out of the library, unless one of them has moved since the host chose it. */
+export function deleteMedia(
+  db: DatabaseSync,
+  selected: readonly { readonly id: string; readonly path: string | null }[],
+): void {
+  for (const { id, path } of selected) {
+    if ((readMedia(db, id)?.path ?? null) !== path) {
+      throw new Refusal('A source location changed. Select the files again.');
+    }
+    db.prepare('DELETE FROM media WHERE id = ?').run(id);
+    deleteOrigin(db, id);
+    db.prepare('DELETE FROM imported_playlist_items WHERE version_id = ?').run(id);
+  }
+}
+
+export function deleteOrigin(db: DatabaseSync, id: string): void {
+  db.prepare('DELETE FROM library_media_origins WHERE version_id = ?').run(id);
+}
+
+/** True when the row was still exactly as expected. */
+export function changeMedia(
+  db: DatabaseSync,
+  { id, path, fingerprint }: MediaRow,
+  next: { readonly path: string; readonly fingerprint: string },
+): boolean {
+  const update = db.prepare('UPDATE media SET path = ?, fingerprint = ? WHERE id = ? AND path = ? AND fingerprint = ?');
+  return update.run(next.path, next.fingerprint, id, path, fingerprint).changes === 1;
+}
+
+/** Deletes a row that is still as expected and to which no other row belongs. */
+export function detachMedia(db: DatabaseSync, { id, path, fingerprint }: MediaRow): boolean {
+  const remove = db.prepare(
+    `DELETE FROM media WHERE id = ? AND path = ? AND fingerprint = ?
+      AND id NOT IN (SELECT version_id FROM library_media_origins)
+      AND id NOT IN (SELECT version_id FROM imported_playlist_items)`,
+  );
+  return remove.run(id, path, fingerprint).changes === 1;
+}
+
+export function readMedia(db: DatabaseSync, id: string): MediaRow | null {
+  return mediaRow(db.prepare('SELECT id, path, fingerprint FROM media WHERE id = ?').get(id));
+}
+
+export function readMediaByFingerprint(db: DatabaseSync, fingerprint: string): MediaRow | null {
+  const first = db.prepare('SELECT id, path, fingerprint FROM media WHERE fingerprint = ? ORDER BY rowid LIMIT 1');
+  return mediaRow(first.get(fingerprint));
+}
+
+function mediaRow(row: ReturnType<ReturnType<DatabaseSync['prepare']>['get']>): MediaRow | null {
+  if (row === undefined) return null;
+  return { id: textOf(row.id), path: textOf(row.path), fingerprint: textOf(row.fingerprint) };
+}
+
+export function readMediaFingerprints(db: DatabaseSync): ReadonlyMap<string, string> {
+  const rows = db.prepare('SELECT id, fingerprint FROM media').all();
+  return new Map(rows.map((row) => [textOf(row.id), textOf(row.fingerprint)]));
+}
+
+export function readMediaLocations(db: DatabaseSync): readonly MediaLocation[] {
+  const rows = db
+    .prepare('SELECT id, path, source_path FROM media LEFT JOIN library_media_origins ON version_id = id')
+    .all();
+  return rows.map((row) => ({
+    id: textOf(row.id),
+    path: textOf(row.path),
+    sourcePath: textOrNull(row.source_path),
+  }));
+}
+
+export function readMediaSource(db: DatabaseSync, id: string): string | null {
+  const row = db.prepare('SELECT source_path FROM library_media_origins WHERE version_id = ?').get(id);
+  return row === undefined ? null : textOf(row.source_path);
+}
+
+/** The versions that play a file or were made from it. */
+export function readMediaReferences(db: DatabaseSync, path: string): readonly string[] {
+  const key = mediaPathKey(path);
+  const rows = db
+    .prepare(
+      `SELECT id FROM media WHERE qmr_media_path_key(path) = ?
+        UNION SELECT version_id FROM library_media_origins WHERE qmr_media_path_key(source_path) = ?`,
+    )
+    .all(key, key);
+  return rows.map(({ id }) => textOf(id));
+}

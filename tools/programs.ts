@@ -53,7 +53,7 @@ function isDebian(): boolean {
 }
 
 function installFromDebian(packages: readonly string[]): boolean {
-  console.log(`Installing ${packages.join(', ')}, which takes a minute or two …`);
+  console.log(`Installing the Debian packages ${packages.join(', ')}, which takes a minute or two …`);
   const steps = [
     ['update'],
     ['install', '--yes', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=300', ...packages],
@@ -66,7 +66,7 @@ function installFromDebian(packages: readonly string[]): boolean {
       maxBuffer: Number.POSITIVE_INFINITY,
     });
     if (status !== 0) {
-      console.error(`${stdout}${stderr}\nInstalling ${packages.join(', ')} failed; the lines above say why.`);
+      console.error(`${stdout}${stderr}\nThe Debian packages could not be installed; the lines above say why.`);
       return false;
     }
   }

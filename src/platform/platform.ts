@@ -81,13 +81,16 @@ export interface AppWindow {
   /** Asks for it; `enteredFullscreen` and `leftFullscreen` say when it came about. */
   setFullscreen(on: boolean): Promise<void>;
   setZoom(factor: number): Promise<void>;
-  setMuted(muted: boolean): Promise<void>;
+  /** Ends every sound that the page makes. */
+  silence(): Promise<void>;
   /** A picture of what the page shows, also while it is hidden; never larger than the given size. */
   capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
   /** Asks the listeners of `closeRequested` first. */
   close(): Promise<void>;
   /** Closes without asking. */
   destroy(): Promise<void>;
+  /** These keys (`KeyboardEvent.code`) never reach the page from now on; they come as `keyPressed`. */
+  setClaimedKeys(codes: readonly string[]): void;
 
   /** A push on a channel. Order is kept. Skipped when there is no page. */
   send(channel: string, ...values: readonly unknown[]): void;
@@ -108,8 +111,9 @@ export interface AppWindow {
   readonly leftFullscreen: Signal<void>;
   readonly closeRequested: Signal<Refusable>;
   readonly closed: Signal<void>;
-  /** Before the page sees it; refused keys never reach the page. */
-  readonly keyPressed: Signal<KeyPress & Refusable>;
+  readonly keyPressed: Signal<KeyPress>;
+  /** The page's user followed a link that wants a window of its own. Nothing opens by itself. */
+  readonly linkFollowed: Signal<string>;
 }
 
 /** Who speaks: known to the platform, never told by the page. Always the main frame. */
@@ -180,5 +184,8 @@ export interface Desktop {
   popUpMenu(window: AppWindow, items: readonly MenuItem[]): Promise<void>;
   /** The browser died and stands again; windows can `load`. */
   readonly browserRestored: Signal<void>;
+  /** Asks the listeners of `closeRequested` of each window. False: one of them refused. */
+  closeWindows(): Promise<boolean>;
+  /** Ends the browser and all that the runtime holds open. */
   close(): Promise<void>;
 }

@@ -1,0 +1,77 @@
+import { type Browser, type BrowserOptions, startBrowser } from './browser.ts';
+import type { Devtools } from './devtools.ts';
+import { reportFault } from './faults.ts';
+import { PAGE_ORIGIN } from './page-server.ts';
+import type { WindowOptions } from './platform.ts';
+import { type Lender, type Targets, watchTargets } from './targets.ts';
+
+interface BrowserRun extends Browser {
+  readonly targets: Targets;
+}
+
+export interface RunListeners {
+  /** Before anything else happens in a new run. */
+  started(browser: Browser): void;
+  /** `inOrder`: its last window was closed, or the user quit it. */
+  ended(inOrder: boolean, lastedMs: number): void;
+}
+
+/** The browser ends with its last window, and may die. It is started whenever somebody needs it. */
+export interface BrowserRuns {
+  current(): Promise<Browser>;
+  openTarget(
+    options: StartPage,
+    lenders: readonly Lender[],
+  ): Promise<{ readonly devtools: Devtools; readonly targetId: string }>;
+  close(): Promise<void>;
+}
+
+type StartPage = Pick<WindowOptions, 'title' | 'background'>;
+
+/** Each window begins with an empty page of this title and colour. */
+export function startPageAddress({ title, background }: StartPage): string {
+  return `${PAGE_ORIGIN}/start?${new URLSearchParams({ title, colour: background })}`;
+}
+
+export function createBrowserRuns(options: BrowserOptions, listeners: RunListeners): BrowserRuns {
+  let run: Promise<BrowserRun> | null = null;
+
+  const start = async (): Promise<BrowserRun> => {
+    const browser = await startBrowser(options);
+    const startedAt = performance.now();
+    const targets = watchTargets(browser);
+    listeners.started(browser);
+    browser.ended
+      .then((inOrder) => {
+        run = null;
+        listeners.ended(inOrder, performance.now() - startedAt);
+      })
+      .catch(reportFault);
+    return { ...browser, targets };
+  };
+  const current = () => {
+    if (run) return run;
+    const starting = start();
+    run = starting;
+    starting.catch(() => {
+      run = null;
+    });
+    return starting;
+  };
+
+  const close = async () => {
+    if (run) await run.then((browser) => browser.close(), reportFault);
+  };
+
+  const openTarget: BrowserRuns['openTarget'] = async (startPage, lenders) => {
+    const { devtools, targets } = await current();
+    const first = targets.takeFirst();
+    if (first !== null) return { devtools, targetId: first };
+    if (lenders.length > 0) return { devtools, targetId: await targets.open(lenders, startPageAddress(startPage)) };
+    // On some systems the browser outlives its last window, and then has none from which another could be opened.
+    await close();
+    return openTarget(startPage, lenders);
+  };
+
+  return { current, openTarget, close };
+}

@@ -1,0 +1,164 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readlinkSync, rmSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { browserPlaces } from '../shared/browser-places.ts';
+import { Refusal } from '../shared/refusal.ts';
+import { connectDevtools, type Devtools, type DevtoolsSession } from './devtools.ts';
+import { reportFault } from './faults.ts';
+import { PAGE_HOST, PAGE_ORIGIN, type PageServer } from './page-server.ts';
+
+export interface Browser {
+  readonly devtools: Devtools;
+  /** The page with which the browser starts, empty and in the colour of the application. */
+  readonly firstTarget: string;
+  readonly firstPage: DevtoolsSession;
+  /** True: it ended in order, for example because its last window was closed. False: it died. */
+  readonly ended: Promise<boolean>;
+  close(): Promise<void>;
+}
+
+export interface BrowserOptions {
+  readonly browserFolder: string;
+  readonly server: PageServer;
+  readonly startPage: string;
+}
+
+/** For tests: the monitors of a browser without a screen, for example "1920x1080,1280x720". */
+const testScreens = process.env.MELVANE_TEST_SCREENS ?? '';
+
+const headless =
+  testScreens !== '' || (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+
+function findBrowser(): string {
+  const places = browserPlaces(process.platform, process.env);
+  const found = places.find((place) => existsSync(place));
+  if (found) return found;
+  throw new Refusal(
+    process.env.MELVANE_BROWSER
+      ? `There is no browser at ${process.env.MELVANE_BROWSER}, which MELVANE_BROWSER names.`
+      : 'No browser was found. Install Chromium, Google Chrome or Microsoft Edge.',
+  );
+}
+
+function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
+  const screens = (testScreens || '1920x1080').split(',').map((size) => `{${size}}`);
+  return [
+    `--user-data-dir=${browserFolder}`,
+    `--app=${startPage}`,
+    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${server.port}, MAP * ~NOTFOUND`,
+    '--remote-debugging-pipe',
+    // No warning bar, and no sign when a window enters fullscreen.
+    '--test-type',
+    '--kiosk',
+    '--autoplay-policy=no-user-gesture-required',
+    // Hidden and covered windows go on at full speed.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--disable-ipc-flooding-protection',
+    // One process a window, so that a crash takes only one; and no media keys that bypass the application.
+    '--disable-features=ProcessPerSiteUpToMainFrameThreshold,HardwareMediaKeyHandling,Translate,MediaRouter',
+    '--disable-popup-blocking',
+    '--disable-extensions',
+    '--disable-component-extensions-with-background-pages',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-sync',
+    '--disable-breakpad',
+    '--disable-hang-monitor',
+    '--disable-search-engine-choice-screen',
+    '--hide-crash-restore-bubble',
+    '--no-default-browser-check',
+    '--no-first-run',
+    '--no-service-autorun',
+    '--password-store=basic',
+    '--use-mock-keychain',
+    // Root is a container or a test machine: no sandbox there, and little shared memory.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
+    ...(headless ? ['--headless=new', `--screen-info=${screens.join('')}`] : []),
+    ...(testScreens ? ['--remote-debugging-port=0'] : []),
+  ];
+}
+
+/**
+ * The profile is ours alone, but the browser of a run that was killed needs a moment to go. A lock from a computer name
+ * that this computer no longer has would keep the browser from starting for ever.
+ */
+async function waitForFreeProfile(browserFolder: string): Promise<void> {
+  const lock = join(browserFolder, 'SingletonLock');
+  const deadline = Date.now() + 5_000;
+  while (Date.now() < deadline) {
+    let holder: string;
+    try {
+      holder = readlinkSync(lock);
+    } catch {
+      return;
+    }
+    const separator = holder.lastIndexOf('-');
+    if (holder.slice(0, separator) !== hostname() || !isRunning(Number(holder.slice(separator + 1)))) {
+      return rmSync(lock, { force: true });
+    }
+    await wait(50);
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
+}
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  const program = findBrowser();
+  if (headless && !testScreens) console.log('There is no screen: the windows are open, but nobody sees them.');
+  await waitForFreeProfile(options.browserFolder);
+  const child = spawn(program, browserArguments(options), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.
+    detached: process.platform !== 'win32',
+  });
+  const ended = new Promise<boolean>((resolve) => {
+    child.once('exit', (code) => resolve(code === 0));
+    child.once('error', () => resolve(false));
+  });
+  const [, , , output, input] = child.stdio;
+  const devtools = connectDevtools(input as Readable, output as Writable, reportFault);
+
+  try {
+    const firstTarget = new Promise<string>((resolve) => {
+      devtools.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.type === 'page') resolve(targetInfo.targetId);
+      });
+    });
+    await devtools.send('Target.setDiscoverTargets', { discover: true });
+    const { name, value } = options.server.cookie;
+    const cookie = { name, value, domain: PAGE_HOST, path: '/', httpOnly: true, sameSite: 'Strict' as const };
+    await devtools.send('Storage.setCookies', { cookies: [cookie] });
+    // Without the microphone's permission sound outputs have no names and no usable ids.
+    await devtools.send('Browser.grantPermissions', {
+      origin: PAGE_ORIGIN,
+      permissions: ['audioCapture', 'speakerSelection', 'wakeLockScreen'],
+    });
+    const targetId = await firstTarget;
+    return {
+      devtools,
+      firstTarget: targetId,
+      firstPage: await devtools.attach(targetId),
+      ended,
+      async close() {
+        devtools.send('Browser.close').catch(() => {});
+        if ((await Promise.race([ended, wait(3_000, 'late', { ref: false })])) === 'late') child.kill('SIGKILL');
+        await ended;
+      },
+    };
+  } catch (error) {
+    child.kill('SIGKILL');
+    throw new Error(`The browser ${program} could not be started.`, { cause: error });
+  }
+}

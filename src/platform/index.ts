@@ -1,0 +1,95 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ApplicationLife } from './application-life.ts';
+import { startPageAddress } from './browser-runs.ts';
+import { createClipboard } from './clipboard.ts';
+import { watchColourScheme } from './colour-scheme.ts';
+import type { FileDialogs } from './dialogs.ts';
+import { reportFault } from './faults.ts';
+import { createMenus } from './menus-windows.ts';
+import { createMessageBoxes } from './message-box.ts';
+import { createMessageDesk } from './messages.ts';
+import { startPageServer } from './page-server.ts';
+import type { Desktop } from './platform.ts';
+import { createSystemPrograms } from './programs.ts';
+import { watchScreens } from './screens.ts';
+import { createWindows } from './windows.ts';
+
+const OBSERVE_EVERY_MS = 250;
+
+export interface DesktopOptions {
+  /** The browser has its own profile in it. */
+  readonly profileFolder: string;
+  readonly pagesFolder: string;
+  /** Of the first window, until a page fills it. */
+  readonly title: string;
+  readonly background: string;
+}
+
+const notYet = async (): Promise<never> => {
+  throw new Error('There are no file dialogs yet.');
+};
+const noFileDialogs: FileDialogs = { openFile: notYet, openFiles: notYet, chooseFolder: notYet, saveAs: notYet };
+
+export async function startDesktop(application: ApplicationLife, options: DesktopOptions): Promise<Desktop> {
+  const { pagesFolder, profileFolder } = options;
+  const server = await startPageServer(pagesFolder);
+  const messages = createMessageDesk();
+  const layerFile = join(pagesFolder, 'system.js');
+  const windows = createWindows({
+    server,
+    messages,
+    browserFolder: join(profileFolder, 'browser'),
+    startPage: startPageAddress(options),
+    layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
+  });
+  const screens = watchScreens();
+  const firstPage = await windows.somePage();
+  await screens.refresh(firstPage);
+  const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
+
+  const observer = setInterval(() => {
+    const [window] = windows.all();
+    if (!window) return;
+    windows.observe().catch(reportFault);
+    windows.somePage().then(screens.refresh).catch(reportFault);
+  }, OBSERVE_EVERY_MS);
+
+  const { layer } = windows;
+  const clipboard = createClipboard(windows.somePage);
+  const showMessage = createMessageBoxes(layer, windows.create);
+  const menus = createMenus(layer, {
+    windows: windows.all,
+    menuOf: (window) => windows.optionsOf(window)?.menu ?? 'none',
+    quit: application.quit,
+    readClipboard: clipboard.readText,
+  });
+  const desktop: Desktop = {
+    ...menus,
+    createWindow: windows.create,
+    windows: windows.all,
+    messages,
+    serveMedia: server.serveMedia,
+    screens,
+    colourScheme,
+    clipboard,
+    programs: createSystemPrograms(),
+    files: noFileDialogs,
+    showMessage,
+    browserRestored: windows.browserRestored,
+    async closeWindows() {
+      for (const window of windows.all()) {
+        await window.close();
+        if (window.alive) return false;
+      }
+      return true;
+    },
+    async close() {
+      clearInterval(observer);
+      await windows.close();
+      await server.close();
+    },
+  };
+  application.attachDesktop(desktop);
+  return desktop;
+}

@@ -1,0 +1,66 @@
+import type { BridgeDescription } from './bridge.ts';
+import { pageScript, systemScript } from './page-scripts.ts';
+import { CONNECTION_ADDRESS, type PageServer } from './page-server.ts';
+import { createWire, type Wire, type WireEnd } from './wire.ts';
+
+type Handlers = Pick<WireEnd, 'answer' | 'hear'>;
+
+/** The two ways between the main process and one loaded page: the page's own bridge and the platform's layer. */
+export interface PageConnection {
+  readonly bridge: Wire | null;
+  readonly system: Wire;
+  /** What has to run in the page before it does: for its own world, and for the platform's. */
+  readonly scripts: { readonly page: string; readonly system: string };
+  close(): void;
+}
+
+export interface PageConnectionOptions {
+  readonly bridge: { readonly description: BridgeDescription; readonly handlers: Handlers } | null;
+  readonly system: { readonly layer: string; readonly handlers: Handlers };
+}
+
+export function preparePageConnection(server: PageServer, { bridge, system }: PageConnectionOptions): PageConnection {
+  const bridgeEnd = bridge && expectWire(server, bridge.handlers);
+  const systemEnd = expectWire(server, system.handlers);
+  return {
+    bridge: bridgeEnd?.wire ?? null,
+    system: systemEnd.wire,
+    scripts: {
+      page: pageScript(bridge && bridgeEnd && { settings: bridgeEnd.settings, description: bridge.description }),
+      system: systemScript(systemEnd.settings, system.layer),
+    },
+    close() {
+      bridgeEnd?.close();
+      systemEnd.close();
+    },
+  };
+}
+
+/** What is sent before the page has called waits for it. */
+function expectWire(server: PageServer, handlers: Handlers) {
+  const early: string[] = [];
+  let transmit: ((text: string) => void) | null = null;
+  const wire = createWire({
+    ...handlers,
+    transmit(text) {
+      if (transmit) transmit(text);
+      else early.push(text);
+    },
+  });
+  const { secret, close } = server.expectConnection({
+    opened(send) {
+      transmit = send;
+      for (const text of early.splice(0)) send(text);
+    },
+    receive: wire.receive,
+    closed: () => wire.close('The window has no page any more.'),
+  });
+  return {
+    wire,
+    settings: { address: CONNECTION_ADDRESS, secret },
+    close() {
+      wire.close('The window has no page any more.');
+      close();
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { capturePage } from './capture.ts';
+import type { Devtools, DevtoolsSession } from './devtools.ts';
+import { reportFault } from './faults.ts';
+import type { PageConnection } from './page-connection.ts';
+import { silencePage } from './silence.ts';
+
+/** The page of a window, as the browser shows it. */
+export interface WindowPage {
+  readonly session: DevtoolsSession;
+  /** Fails when the page can't be had, and when it is lost before it has loaded. */
+  load(address: string, scripts: PageConnection['scripts']): Promise<void>;
+  /** The page's process ended, or the page itself is gone: ends a load that is going on. */
+  lose(): void;
+  /** Lets the page run and paint at full speed while nobody can see it; else it would go to sleep. */
+  setHidden(hidden: boolean): Promise<void>;
+  capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
+  setZoom(factor: number): Promise<void>;
+  /** Ends every sound that the page makes. */
+  silence(): Promise<void>;
+  /** Closes the window without asking the page. */
+  close(): Promise<void>;
+}
+
+export interface PageListeners {
+  painted(): void;
+  /** The user closes the window. False: it stays. */
+  mayClose(): boolean;
+}
+
+export async function attachPage(devtools: Devtools, targetId: string, listeners: PageListeners): Promise<WindowPage> {
+  const session = await devtools.attach(targetId);
+  const milestones = new Set<string>();
+  let loader: string | null = null;
+  let loading: PromiseWithResolvers<void> | null = null;
+  let scripts: readonly string[] = [];
+
+  /** A milestone may arrive before the browser has told which load it belongs to. */
+  const checkMilestones = () => {
+    if (loader === null) return;
+    if (milestones.delete(`load ${loader}`)) loading?.resolve();
+    if (milestones.delete(`firstPaint ${loader}`)) listeners.painted();
+  };
+  session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+    if (frameId !== targetId || (name !== 'load' && name !== 'firstPaint')) return;
+    milestones.add(`${name} ${loaderId}`);
+    checkMilestones();
+  });
+  session.on('Page.javascriptDialogOpening', ({ type, message }) => {
+    if (type !== 'beforeunload') reportFault(new Error(`A page opened a dialog of the browser: ${message}`));
+    const accept = type === 'beforeunload' && (loading !== null || listeners.mayClose());
+    session.send('Page.handleJavaScriptDialog', { accept }).catch(reportFault);
+  });
+  session.on('Page.screencastFrame', ({ sessionId }) => {
+    session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+  });
+  await session.send('Page.enable');
+  await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+
+  const exchangeScripts = async ({ page, system }: PageConnection['scripts']) => {
+    for (const identifier of scripts) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
+    const added = [
+      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: page }),
+      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: system, worldName: 'system' }),
+    ];
+    scripts = added.map(({ identifier }) => identifier);
+  };
+
+  const navigate = async (address: string, loaded: Promise<void>) => {
+    milestones.clear();
+    loader = null;
+    const answer = await session.send('Page.navigate', { url: address });
+    if (answer.errorText) throw new Error(`${address} could not be loaded: ${answer.errorText}`);
+    loader = answer.loaderId ?? null;
+    checkMilestones();
+    await loaded;
+    // The gesture makes the browser ask the page before it closes the window.
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: `performance.getEntriesByType('navigation')[0].responseStatus`,
+      userGesture: true,
+      returnByValue: true,
+    });
+    if (result.value !== 200) throw new Error(`${address} could not be loaded: status ${result.value}`);
+    // Else the mouse's back button would leave the page.
+    await session.send('Page.resetNavigationHistory');
+  };
+
+  return {
+    session,
+    async load(address, newScripts) {
+      const current = Promise.withResolvers<void>();
+      current.promise.catch(() => {});
+      loading = current;
+      try {
+        await exchangeScripts(newScripts);
+        await Promise.race([
+          navigate(address, current.promise),
+          current.promise.then(() => new Promise<never>(() => {})),
+        ]);
+      } finally {
+        if (loading === current) loading = null;
+      }
+    },
+    lose() {
+      loading?.reject(new Error('The page was lost while it was loading.'));
+    },
+    async setHidden(hidden) {
+      await session.send('Emulation.setFocusEmulationEnabled', { enabled: hidden });
+      if (hidden)
+        await session.send('Page.startScreencast', { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16 });
+      else await session.send('Page.stopScreencast');
+    },
+    capture: (size) => capturePage(devtools, targetId, size),
+    async setZoom(factor) {
+      // Unlike the browser's own zoom this one holds for this window alone. It stays as long as the session does.
+      const metrics = { width: 0, height: 0, deviceScaleFactor: 0, scale: factor, mobile: false };
+      await session.send('Emulation.setDeviceMetricsOverride', metrics);
+    },
+    silence: () => silencePage(session),
+    async close() {
+      await devtools.send('Target.closeTarget', { targetId });
+    },
+  };
+}

@@ -1,0 +1,212 @@
+import { findChange } from '../shared/record-change.ts';
+import type { Devtools } from './devtools.ts';
+import { findNativeWindow } from './native-window.ts';
+import { RECORD_CHANNEL } from './page-bridge.ts';
+import type { PageConnection } from './page-connection.ts';
+import type { WindowFacts } from './page-layer.ts';
+import { PAGE_ORIGIN } from './page-server.ts';
+import type { AppWindow, WindowOptions } from './platform.ts';
+import { isRefused } from './signal.ts';
+import { createWindowEvents, type WindowEvents } from './window-events.ts';
+import { attachPage, type WindowPage } from './window-page.ts';
+import { createWindowPlacement } from './window-placement.ts';
+import type { Wire } from './wire.ts';
+
+/** What a window needs of the desktop that it stands on. */
+export interface WindowGround {
+  /** An empty window of the browser, which may have to be started anew for it. */
+  openTarget(options: WindowOptions): Promise<{ readonly devtools: Devtools; readonly targetId: string }>;
+  connect(window: AppWindow, options: WindowOptions): PageConnection;
+  focusedWindow(): AppWindow | null;
+}
+
+/** The side of a window that only the platform sees. */
+export interface PlatformWindow {
+  readonly window: AppWindow;
+  readonly options: WindowOptions;
+  readonly events: WindowEvents;
+  /** Null while the page is lost. */
+  page(): { readonly targetId: string; readonly page: WindowPage } | null;
+  layer(): Wire | null;
+  open(): Promise<void>;
+  /** Looks what the user and the window manager did to the window. */
+  observe(): Promise<void>;
+  takeFacts(facts: WindowFacts): void;
+  /** The page's process ended, or the whole browser. */
+  pageGone(browserLost: boolean): void;
+  gone(): void;
+}
+
+export function createPlatformWindow(id: number, ground: WindowGround, options: WindowOptions): PlatformWindow {
+  const { width, height, position, shown } = options;
+  const events = createWindowEvents();
+  let current: { readonly targetId: string; readonly page: WindowPage } | null = null;
+  let connection: PageConnection | null = null;
+  let records = new Map<string, object>();
+  let alive = true;
+  let hiddenByUs = shown === 'hidden';
+  let facts: WindowFacts = { focused: false, width, height, prefersDark: false };
+  let zoom = options.zoom;
+  let claimedKeys: readonly string[] = [];
+
+  const placement = createWindowPlacement(
+    { bounds: { x: 0, y: 0, width, height }, state: shown === 'hidden' ? 'minimized' : 'normal' },
+    events,
+    async (hidden) => {
+      const shown = current;
+      await shown?.page.setHidden(hidden).catch((error: unknown) => {
+        if (shown === current) throw error;
+      });
+    },
+  );
+  const page = () => {
+    if (current) return current.page;
+    throw new Error(alive ? 'The window has to be loaded again.' : 'The window is closed.');
+  };
+  const disconnect = () => {
+    connection?.close();
+    connection = null;
+    records = new Map();
+  };
+  const open = async (bounds: Parameters<typeof placement.adopt>[1]) => {
+    const { devtools, targetId } = await ground.openTarget(options);
+    const opened = await attachPage(devtools, targetId, {
+      painted: events.painted.emit,
+      mayClose: () => !isRefused(events.closeRequested, {}),
+    });
+    await placement.adopt(await findNativeWindow(opened.session), bounds);
+    if (placement.now().state === 'minimized') await opened.setHidden(true);
+    if (zoom !== 1) await opened.setZoom(zoom);
+    current = { targetId, page: opened };
+  };
+  const load = async () => {
+    if (!alive) throw new Error('The window is closed.');
+    if (!current) await open(placement.now().bounds);
+    disconnect();
+    connection = ground.connect(window, options);
+    window.setClaimedKeys(claimedKeys);
+    await page().load(`${PAGE_ORIGIN}/${options.page}`, connection.scripts);
+  };
+  const gone = () => {
+    if (!alive) return;
+    alive = false;
+    current?.page.lose();
+    current = null;
+    placement.lose();
+    disconnect();
+    events.closed.emit();
+  };
+
+  events.shownChanged.subscribe((isShown) => {
+    if (isShown) hiddenByUs = false;
+  });
+
+  const window: AppWindow = {
+    ...events,
+    id,
+    get alive() {
+      return alive;
+    },
+    get visible() {
+      return alive && placement.now().state !== 'minimized';
+    },
+    get minimised() {
+      return alive && placement.now().state === 'minimized' && !hiddenByUs;
+    },
+    get focused() {
+      return window.visible && facts.focused;
+    },
+    get fullscreen() {
+      return alive && placement.now().state === 'fullscreen';
+    },
+    bounds: () => placement.now().bounds,
+    contentSize: () => ({ width: facts.width, height: facts.height }),
+    async load() {
+      try {
+        await load();
+      } catch (error) {
+        events.loadFailed.emit(error instanceof Error ? error.message : String(error));
+        throw error;
+      }
+      events.loaded.emit();
+    },
+    async show(focus) {
+      const other = focus ? null : ground.focusedWindow();
+      await window.restore();
+      // A window that comes up takes the focus.
+      if (focus) await window.focus();
+      else if (other && other !== window) await other.focus();
+    },
+    async hide() {
+      hiddenByUs = true;
+      await placement.setState('minimized');
+    },
+    async focus() {
+      await page().session.send('Page.bringToFront');
+    },
+    async minimise() {
+      hiddenByUs = false;
+      await placement.setState('minimized');
+    },
+    async restore() {
+      if (!window.visible) await placement.setState('normal');
+    },
+    setBounds: placement.setBounds,
+    setFullscreen: (on) => placement.setState(on ? 'fullscreen' : 'normal'),
+    async setZoom(factor) {
+      zoom = factor;
+      await page().setZoom(factor);
+    },
+    silence: () => page().silence(),
+    capture: (size) => page().capture(size),
+    async close() {
+      if (alive && !isRefused(events.closeRequested, {})) await window.destroy();
+    },
+    async destroy() {
+      const closing = current;
+      if (!closing) return gone();
+      const closed = new Promise<void>((resolve) => events.closed.subscribe(resolve));
+      await closing.page.close();
+      await closed;
+    },
+    setClaimedKeys(codes) {
+      claimedKeys = codes;
+      connection?.system.tell('window:claim-keys', [codes]);
+    },
+    send(channel, ...values) {
+      connection?.bridge?.tell(channel, values);
+    },
+    sendRecord(channel, record) {
+      if (!connection?.bridge) return;
+      connection.bridge.tell(RECORD_CHANNEL, [channel, findChange(records.get(channel), record)]);
+      records.set(channel, record);
+    },
+  };
+
+  return {
+    window,
+    options,
+    events,
+    page: () => current,
+    layer: () => connection?.system ?? null,
+    async open() {
+      await open({ width, height, ...position });
+      if (shown !== 'hidden') await window.show(shown === 'focused');
+    },
+    observe: placement.observe,
+    takeFacts(next) {
+      facts = next;
+    },
+    pageGone(browserLost) {
+      if (!alive) return;
+      current?.page.lose();
+      if (browserLost) {
+        current = null;
+        placement.lose();
+      }
+      disconnect();
+      events.pageLost.emit({ browserLost });
+    },
+    gone,
+  };
+}

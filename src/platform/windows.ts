@@ -1,0 +1,164 @@
+import { isRecord } from '../shared/record.ts';
+import { createBrowserRuns } from './browser-runs.ts';
+import type { DevtoolsSession } from './devtools.ts';
+import { reportFault } from './faults.ts';
+import type { MessageDesk } from './messages.ts';
+import { preparePageConnection } from './page-connection.ts';
+import type { WindowFacts } from './page-layer.ts';
+import type { PageServer } from './page-server.ts';
+import type { AppWindow, KeyPress, WindowOptions } from './platform.ts';
+import { createSignal, type Signal } from './signal.ts';
+import { createSystemDesk, type SystemDesk } from './system-desk.ts';
+import { createPlatformWindow, type PlatformWindow, type WindowGround } from './window.ts';
+
+/** A browser that dies sooner than this after its start isn't started again until somebody needs it. */
+const SHORTEST_RUN_MS = 10_000;
+
+export interface Windows {
+  readonly layer: SystemDesk;
+  create(options: WindowOptions): Promise<AppWindow>;
+  all(): readonly AppWindow[];
+  optionsOf(window: AppWindow): WindowOptions | null;
+  /** Some living page of ours; the browser is started when there is none. */
+  somePage(): Promise<DevtoolsSession>;
+  observe(): Promise<void>;
+  /** What a window says about itself and its surroundings. */
+  readonly factsChanged: Signal<WindowFacts>;
+  readonly browserRestored: Signal<void>;
+  close(): Promise<void>;
+}
+
+export interface WindowsOptions {
+  readonly server: PageServer;
+  readonly messages: MessageDesk;
+  readonly browserFolder: string;
+  readonly startPage: string;
+  /** The script that draws menus and dialogs, as it stands now. */
+  layerScript(): string;
+}
+
+export function createWindows({ server, messages, browserFolder, startPage, layerScript }: WindowsOptions): Windows {
+  const windows = new Map<AppWindow, PlatformWindow>();
+  const factsChanged = createSignal<WindowFacts>(reportFault);
+  const browserRestored = createSignal<void>(reportFault);
+  let lastWindow = 0;
+  let lastPage = 0;
+  let closing = false;
+
+  const each = () => [...windows.values()];
+  const withTarget = (targetId: string) => each().find((window) => window.page()?.targetId === targetId);
+
+  const runs = createBrowserRuns(
+    { server, browserFolder, startPage },
+    {
+      started({ devtools }) {
+        devtools.on('Target.targetDestroyed', ({ targetId }) => withTarget(targetId)?.gone());
+        devtools.on('Target.targetCrashed', ({ targetId }) => withTarget(targetId)?.pageGone(false));
+      },
+      ended(inOrder, lastedMs) {
+        const lost = each().filter((window) => window.page() !== null);
+        if (inOrder || closing) {
+          for (const window of lost) window.gone();
+          return;
+        }
+        for (const window of lost) window.pageGone(true);
+        if (lost.length === 0 || lastedMs < SHORTEST_RUN_MS) return;
+        runs.current().then(() => browserRestored.emit(), reportFault);
+      },
+    },
+  );
+
+  const layer = createSystemDesk((window) => windows.get(window)?.layer() ?? null);
+  layer.handle('window:facts', (window, value) => {
+    const facts = parseFacts(value);
+    windows.get(window)?.takeFacts(facts);
+    factsChanged.emit(facts);
+  });
+  layer.handle('window:key', (window, value) => windows.get(window)?.events.keyPressed.emit(parseKey(value)));
+  layer.handle('window:link', (window, value) => windows.get(window)?.events.linkFollowed.emit(String(value)));
+
+  const ground: WindowGround = {
+    async openTarget(options) {
+      const lenders = each().flatMap((window) => window.page() ?? []);
+      return runs.openTarget(options, lenders);
+    },
+    connect(window, { bridge }) {
+      const sender = { window, page: ++lastPage };
+      return preparePageConnection(server, {
+        bridge: bridge && {
+          description: bridge,
+          handlers: {
+            answer: (channel, values) => messages.answer(sender, channel, values),
+            hear: (channel, values) => messages.hear(sender, channel, values),
+          },
+        },
+        system: {
+          layer: layerScript(),
+          handlers: {
+            answer: (kind, values) => layer.answer(window, kind, values),
+            hear: (kind, values) => layer.hear(window, kind, values),
+          },
+        },
+      });
+    },
+    focusedWindow: () => each().find(({ window }) => window.focused)?.window ?? null,
+  };
+
+  return {
+    layer,
+    async create(options) {
+      const created = createPlatformWindow(++lastWindow, ground, options);
+      const { window, events } = created;
+      windows.set(window, created);
+      events.closed.subscribe(() => windows.delete(window));
+      try {
+        await created.open();
+      } catch (error) {
+        windows.delete(window);
+        throw error;
+      }
+      return window;
+    },
+    all: () => [...windows.keys()],
+    optionsOf: (window) => windows.get(window)?.options ?? null,
+    async somePage() {
+      const living = each()
+        .find((window) => window.layer() !== null)
+        ?.page();
+      return living ? living.page.session : (await runs.current()).firstPage;
+    },
+    async observe() {
+      // A window may go while it is looked at.
+      await Promise.all(each().map((window) => window.observe().catch(() => {})));
+    },
+    factsChanged,
+    browserRestored,
+    async close() {
+      closing = true;
+      await runs.close();
+    },
+  };
+}
+
+function parseFacts(value: unknown): WindowFacts {
+  const { focused, width, height, prefersDark } = isRecord(value) ? value : {};
+  return {
+    focused: focused === true,
+    width: Number(width),
+    height: Number(height),
+    prefersDark: prefersDark === true,
+  };
+}
+
+function parseKey(value: unknown): KeyPress {
+  const { type, code, key, control, alt, shift, meta } = isRecord(value) ? value : {};
+  return {
+    type: type === 'down' ? 'down' : 'up',
+    code: String(code),
+    key: String(key),
+    control: control === true,
+    alt: alt === true,
+    shift: shift === true,
+    meta: meta === true,
+  };
+}

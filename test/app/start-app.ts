@@ -1,0 +1,108 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync, readlinkSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+
+export interface AppOptions {
+  /** The application's profile, which stays afterwards; null: a temporary one. */
+  readonly profile: string | null;
+  readonly screens: readonly { readonly width: number; readonly height: number }[];
+  /** The application's own arguments. */
+  readonly args: readonly string[];
+}
+
+export interface StartedApp {
+  readonly host: Page;
+  /** The singer display, once its page stands. */
+  display(): Promise<Page>;
+  windows(): Promise<readonly Page[]>;
+  /** Quits in order, as Ctrl+C does, and gives the exit status. */
+  quit(): Promise<number | null>;
+  /** Ends the process at once, as a crash would. */
+  kill(): Promise<void>;
+}
+
+const root = resolve(import.meta.dirname, '../..');
+const LONGEST_WAIT_MS = 60_000;
+
+/** Starts the whole application as a process of its own, unseen, with the given monitors. */
+export async function startApp({ profile, screens, args }: AppOptions): Promise<StartedApp> {
+  const folder = profile ?? (await mkdtemp(join(tmpdir(), 'melvane-test-')));
+  const addressFile = join(folder, 'browser/DevToolsActivePort');
+  await rm(addressFile, { force: true });
+  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${folder}`, ...args], {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(',') },
+  });
+  const exit = once(child, 'exit');
+  let browser: Browser | null = null;
+  let browserProcess: number | null = null;
+
+  const end = async (signal: NodeJS.Signals): Promise<number | null> => {
+    child.kill(signal);
+    await exit;
+    // A browser whose application was killed notices it by itself, and writes into its profile until it is gone.
+    while (browserProcess !== null && isRunning(browserProcess)) await wait(20);
+    await browser?.disconnect();
+    if (profile === null) await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    return child.exitCode;
+  };
+  const becomes = async <T>(what: string, look: () => T | null | Promise<T | null>): Promise<T> => {
+    const deadline = performance.now() + LONGEST_WAIT_MS;
+    while (performance.now() < deadline && child.exitCode === null && child.signalCode === null) {
+      const found = await look();
+      if (found !== null) return found;
+      await wait(20);
+    }
+    throw new Error(`The application has no ${what}.`);
+  };
+
+  try {
+    const address = await becomes('browser', () => readAddress(addressFile));
+    browserProcess = Number(readlinkSync(join(folder, 'browser/SingletonLock')).split('-').at(-1));
+    const connected = await puppeteer.connect({ browserWSEndpoint: address, defaultViewport: null });
+    browser = connected;
+    const pageAt = (name: string) =>
+      becomes(`page "${name}"`, async () => {
+        const pages = await connected.pages();
+        return pages.find((page) => new URL(page.url()).pathname === `/${name}/index.html`) ?? null;
+      });
+    const host = await pageAt('renderer');
+    await host.waitForFunction(() => document.readyState === 'complete');
+    return {
+      host,
+      display: () => pageAt('display'),
+      windows: () => connected.pages(),
+      quit: () => end('SIGINT'),
+      async kill() {
+        await end('SIGKILL');
+      },
+    };
+  } catch (error) {
+    await end('SIGKILL');
+    throw error;
+  }
+}
+
+/** The browser writes its port and path into a file of its profile. */
+function readAddress(file: string): string | null {
+  try {
+    const [port, path] = readFileSync(file, 'utf8').split('\n');
+    return port && path ? `ws://127.0.0.1:${port}${path}` : null;
+  } catch {
+    return null;
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
+}

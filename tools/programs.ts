@@ -11,14 +11,15 @@ type Program = {
   readonly isThere: () => boolean;
 };
 
-const suffix = process.platform === 'win32' ? '.exe' : '';
-
 function onPath(name: string): boolean {
+  const file = process.platform === 'win32' ? `${name}.exe` : name;
   const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '');
-  return folders.some((folder) => existsSync(join(folder, name + suffix)));
+  return folders.some((folder) => existsSync(join(folder, file)));
 }
 
-const needed: readonly Program[] = [
+const font = (file: string) => () => existsSync(join('/usr/share/fonts', file));
+
+const forAll: readonly Program[] = [
   {
     name: 'Chrome, Edge or Chromium',
     debianPackage: 'chromium',
@@ -27,23 +28,23 @@ const needed: readonly Program[] = [
   { name: 'ffmpeg', debianPackage: 'ffmpeg', isThere: () => onPath('ffmpeg') && onPath('ffprobe') },
 ];
 
-const fonts = '/usr/share/fonts';
-const neededByTestsOnLinux: readonly Program[] = [
+const forTestsOnLinux: readonly Program[] = [
   { name: 'Xvfb', debianPackage: 'xvfb', isThere: () => onPath('Xvfb') },
   { name: 'Openbox', debianPackage: 'openbox', isThere: () => onPath('openbox') },
   { name: 'xdotool', debianPackage: 'xdotool', isThere: () => onPath('xdotool') },
   { name: 'PulseAudio', debianPackage: 'pulseaudio', isThere: () => onPath('pulseaudio') },
 ];
-const neededByTestsOnDebian: readonly Program[] = [
+
+const forTestsOnDebian: readonly Program[] = [
   {
     name: 'Noto fonts',
     debianPackage: 'fonts-noto-core',
-    isThere: () => existsSync(join(fonts, 'truetype/noto/NotoSansArabic-Regular.ttf')),
+    isThere: font('truetype/noto/NotoSansArabic-Regular.ttf'),
   },
   {
     name: 'Noto CJK fonts',
     debianPackage: 'fonts-noto-cjk',
-    isThere: () => existsSync(join(fonts, 'opentype/noto/NotoSansCJK-Regular.ttc')),
+    isThere: font('opentype/noto/NotoSansCJK-Regular.ttc'),
   },
 ];
 
@@ -52,52 +53,37 @@ function isDebian(): boolean {
   return existsSync(release) && /^ID=debian$/m.test(readFileSync(release, 'utf8'));
 }
 
-function installFromDebian(packages: readonly string[]): boolean {
-  console.log(`Installing the Debian packages ${packages.join(', ')}, which takes a minute or two …`);
-  const steps = [
-    ['update'],
-    ['install', '--yes', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=300', ...packages],
-  ];
-  for (const step of steps) {
-    const { status, stdout, stderr } = spawnSync('apt-get', ['-q', ...step], {
-      encoding: 'utf8',
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      stdio: ['ignore', 'pipe', 'pipe'],
-      maxBuffer: Number.POSITIVE_INFINITY,
-    });
-    if (status !== 0) {
-      console.error(`${stdout}${stderr}\nThe Debian packages could not be installed; the lines above say why.`);
-      return false;
-    }
-  }
-  return true;
+function installFromDebian(packages: string): boolean {
+  console.log(`Installing the Debian packages ${packages}, which takes a minute or two …`);
+  // Another installation may be under way, as often after a start of the computer: apt-get waits for its end.
+  const install = 'apt-get -q install --yes --no-install-recommends -o DPkg::Lock::Timeout=300';
+  const { status, stdout, stderr } = spawnSync('sh', ['-c', `apt-get -q update && ${install} ${packages}`], {
+    encoding: 'utf8',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+    maxBuffer: Number.POSITIVE_INFINITY,
+  });
+  if (status !== 0) console.error(`${stdout}${stderr}\nThey could not be installed; the lines above say why.`);
+  return status === 0;
 }
 
 export function programsAreReady(forTests: boolean): boolean {
-  const debian = isDebian();
-  const programs = [
-    ...needed,
-    ...(forTests && process.platform === 'linux' ? neededByTestsOnLinux : []),
-    ...(forTests && debian ? neededByTestsOnDebian : []),
-  ];
-  const missing = () => programs.filter((program) => !program.isThere());
-  const absent = missing();
-  if (absent.length === 0) return true;
-  const packages = absent.map((program) => program.debianPackage);
-  if (debian && process.getuid?.() === 0) {
-    if (!installFromDebian(packages)) return false;
-    if (missing().length === 0) return true;
-    console.error(
-      `Still missing after installing: ${missing()
-        .map((program) => program.name)
-        .join(', ')}.`,
-    );
-  } else if (debian) {
-    console.error(`Please install what is missing, then start again: sudo apt-get install ${packages.join(' ')}`);
-  } else {
-    console.error(
-      `Please install what is missing, then start again: ${absent.map((program) => program.name).join(', ')}`,
-    );
+  const chosen = process.env.MELVANE_BROWSER;
+  if (chosen && !existsSync(chosen)) {
+    console.error(`MELVANE_BROWSER names ${chosen}, which does not exist.`);
+    return false;
   }
+  const debian = isDebian();
+  const missing = [
+    ...forAll,
+    ...(forTests && process.platform === 'linux' ? forTestsOnLinux : []),
+    ...(forTests && debian ? forTestsOnDebian : []),
+  ].filter((program) => !program.isThere());
+  if (missing.length === 0) return true;
+
+  const packages = missing.map((program) => program.debianPackage).join(' ');
+  if (debian && process.getuid?.() === 0) return installFromDebian(packages);
+  const names = missing.map((program) => program.name).join('; ');
+  console.error(`Please install what is missing: ${debian ? `sudo apt-get install ${packages}` : names}`);
   return false;
 }

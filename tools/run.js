@@ -43,7 +43,7 @@ function packagesAreInstalled() {
 function installPackages() {
   console.log('Installing the npm packages, which takes about half a minute …');
   const npm = process.env.npm_execpath;
-  const options = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
+  const options = ['ci', '--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error'];
   // npm with the Node that it came with: the one in node_modules is about to be replaced.
   const { status } = npm
     ? spawnSync(process.env.npm_node_execpath ?? process.execPath, [npm, ...options], {

@@ -1,9 +1,10 @@
+import { library } from './library.ts';
 import type { Bridge } from './members.ts';
 import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
-export const hostBridge = { ...show, ...shell, ...shortcuts };
+export const hostBridge = { ...show, ...shell, ...shortcuts, ...library };
 
 export type HostBridge = Bridge<typeof hostBridge>;

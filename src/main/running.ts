@@ -5,6 +5,7 @@ import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
 import type { ShowCommand } from '../domain/show/commands.ts';
 import type { CommandOutcome, ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
+import type { MessageBox } from '../platform/dialogs.ts';
 import type { AppWindow, Desktop } from '../platform/platform.ts';
 import type { DiagnosticLog } from './shell/diagnostic-log.ts';
 import type { SettingsUpdateQueue } from './store/settings-updates.ts';
@@ -32,6 +33,10 @@ export interface Running {
   readonly singerDisplay: AppWindow | null;
   /** The singer display's page listens. */
   readonly displayReady: boolean;
+  /** The venue's logo as a data URL. */
+  readonly displayLogo: string | null;
+  /** Another number whenever another show, or another run of it, became current. */
+  readonly showResetKey: number;
 
   /** Makes a show that was saved the current one. */
   installShowState(next: ShowState): void;
@@ -41,6 +46,10 @@ export interface Running {
   broadcast(): void;
   /** Tells the singer display, the queue display and the menu; for changes that don't touch the show. */
   publishDisplay(): void;
+  /** Opens the singer display where needed and waits until its page listens; fails with a sentence. */
+  ensureSingerDisplayReady(visible: boolean): Promise<void>;
+  /** Call it when something changed that the menu shows; it compares first. */
+  refreshMenu(): void;
   /** Writes the record and makes it current; call it inside `settingsUpdates`. */
   writeSettings(next: Settings): void;
   /** Tells the host window and the menu of the current settings. */
@@ -51,6 +60,8 @@ export interface Running {
   /** Skipped until the page is ready. */
   tellSingerDisplay<Values extends readonly unknown[]>(member: ListenerMember<Values>, ...values: Values): void;
   showNotice(message: string, tone: NoticeTone): void;
+  /** A question or warning on the host window, as soon as its page stands. Answers the index of the button. */
+  askHost(box: MessageBox): Promise<number>;
   /** For what nobody waits for: timers, callbacks and tasks on the side. */
   reportFault(error: unknown): void;
 }

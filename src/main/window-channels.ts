@@ -1,5 +1,6 @@
 import type { OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
-import type { AppWindow, Desktop } from '../platform/platform.ts';
+import { Refusal } from '../shared/refusal.ts';
+import type { Running } from './running.ts';
 
 /** Where services put what they do for the pages. Each message is heard only from the window it belongs to. */
 export interface WindowChannels {
@@ -13,4 +14,32 @@ export interface WindowChannels {
     member: OneWayMember<Values>,
     listener: (...values: Unparsed<Values>) => void,
   ): void;
+}
+
+export function createWindowChannels(running: Running): WindowChannels {
+  const { messages } = running.desktop;
+  return {
+    serve<Values extends readonly unknown[], Reply>(
+      member: RequestMember<Values, Reply>,
+      handler: (...values: Unparsed<Values>) => Reply | Promise<Reply>,
+    ) {
+      messages.handle(member.channel, (sender, ...values) => {
+        if (sender.window !== running.hostWindow) throw new Refusal('Operation unavailable');
+        return handler(...unparsed<Values>(values));
+      });
+    },
+    hearSingerDisplay<Values extends readonly unknown[]>(
+      member: OneWayMember<Values>,
+      listener: (...values: Unparsed<Values>) => void,
+    ) {
+      messages.receive(member.channel, (sender, ...values) => {
+        if (sender.window === running.singerDisplay) listener(...unparsed<Values>(values));
+      });
+    },
+  };
+}
+
+/** Every place holds something unknown, also where the page sent nothing. */
+function unparsed<Values extends readonly unknown[]>(values: readonly unknown[]): Unparsed<Values> {
+  return values as Unparsed<Values>;
 }

@@ -1,0 +1,22 @@
+import { show } from '../../bridges/show.ts';
+import type { Running } from '../running.ts';
+import type { WindowChannels } from '../window-channels.ts';
+import type { AvailabilityDeadline } from './availability-deadline.ts';
+import type { ExecuteHostCommand } from './execute-host-command.ts';
+import { validateCommand } from './validate-command.ts';
+
+export function serveShow(
+  channels: WindowChannels,
+  running: Running,
+  deadline: AvailabilityDeadline,
+  execute: ExecuteHostCommand,
+): void {
+  channels.serve(show.getState, () => {
+    deadline.refresh();
+    return running.state;
+  });
+  channels.serve(show.command, async (value) => {
+    const command = validateCommand(value);
+    return command ? execute(command) : { ok: false, error: 'Invalid or unsupported command.' };
+  });
+}

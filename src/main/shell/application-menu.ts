@@ -1,0 +1,88 @@
+import type { WorkspaceMenuContext } from '../../bridges/shell.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { DispatchMenuAction } from './menu-items.ts';
+import {
+  applicationMenu,
+  INITIAL_WORKSPACE_MENU_CONTEXT,
+  type MenuCapabilities,
+  type MenuInputs,
+} from './menu-template.ts';
+
+/** The menu follows the show and the preferences; it is built anew only when something in it would change. */
+export interface ApplicationMenu {
+  refresh(): void;
+  /** Also when nothing changed: a mark that the host has just set may have to go back. */
+  rebuild(): void;
+  /** What the host window last said of itself. */
+  setContext(context: WorkspaceMenuContext): void;
+}
+
+export function createApplicationMenu(
+  running: Running,
+  services: Readonly<Services>,
+  releasePage: string | null,
+  dispatch: DispatchMenuAction,
+): ApplicationMenu {
+  let context = INITIAL_WORKSPACE_MENU_CONTEXT;
+  let signature = '';
+
+  const inputs = (): MenuInputs => {
+    const { queueDisplay, internetRoom } = services;
+    const { visible, canMove } = queueDisplay;
+    return {
+      settings: running.settings,
+      platform: process.platform,
+      context,
+      singerDisplayVisible: running.singerDisplay?.visible ?? false,
+      liveQueue: internetRoom.menuContext(),
+      queueDisplay: {
+        visible,
+        canMove,
+        canPage: visible || (running.displayReady && queueOnSingerDisplay(running, services)),
+      },
+      capabilities: capabilitiesOf(services, releasePage),
+    };
+  };
+
+  const menu: ApplicationMenu = {
+    refresh() {
+      const { settings, ...others } = inputs();
+      const { appearance, accentColor, fontFamily, layout, hostVisiblePanels } = settings;
+      const next = JSON.stringify([appearance, accentColor, fontFamily, layout, hostVisiblePanels, others]);
+      if (next === signature) return;
+      signature = next;
+      running.desktop.setMenu(applicationMenu({ settings, ...others }, dispatch));
+    },
+    rebuild() {
+      signature = '';
+      menu.refresh();
+    },
+    setContext(next) {
+      context = next;
+      menu.refresh();
+    },
+  };
+  return menu;
+}
+
+/** Between two songs the singers see the whole queue. */
+export function queueOnSingerDisplay({ settings, state }: Running, { playbackStart }: Readonly<Services>): boolean {
+  return (
+    settings.showQueueBetweenSongs && !state.playback && !playbackStart.inTransition && (state.nextStartAtMs ?? 0) > 0
+  );
+}
+
+function capabilitiesOf(services: Readonly<Services>, releasePage: string | null): MenuCapabilities {
+  return {
+    imports: services.libraryImports.present,
+    lyricPairs: services.lyricPairImport.present,
+    sessions: services.sessionFiles.present,
+    configuration: services.configurationTransfer.present,
+    internetRoom: services.internetRoom.present,
+    queueDisplay: services.queueDisplay.present,
+    documentation: services.documentation.present,
+    releaseNotes: releasePage !== null,
+    updates: services.desktopUpdates.present,
+  };
+}

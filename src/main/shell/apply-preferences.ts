@@ -1,0 +1,137 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { Settings } from '../../domain/settings/settings.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { pauseForOutputLoss } from '../playback/output-loss.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { PersistSearchSettings } from './search-settings.ts';
+
+/** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
+export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
+
+const YOUTUBE_SEARCH_KEYS = [
+  'youtubeSearchEnabled',
+  'youtubeSearchMode',
+  'youtubeApprovedChannels',
+  'youtubeBlockedChannels',
+  'songBlacklist',
+  'artistBlacklist',
+  'ytDlpExecutable',
+  'ytDlpChannel',
+] as const satisfies readonly (keyof Settings)[];
+
+export function createPreferencesApplication(
+  running: Running,
+  services: Readonly<Services>,
+  persist: PersistSearchSettings,
+): ApplyPreferences {
+  const { reportFault } = running;
+
+  /** Silences the old sound output before the new one takes over. Gives what makes the show go on afterwards. */
+  const releaseOutput = async (cancelled: AbortSignal | null) => {
+    const { bumperMusic, playbackStart } = services;
+    const endTransition = playbackStart.beginTransition();
+    bumperMusic.publish();
+    const wasAvailable = bumperMusic.outputAvailable;
+    const restore = async () => {
+      if (wasAvailable && !running.shuttingDown) await bumperMusic.setOutputAvailable(true);
+    };
+    const finish = () => {
+      endTransition();
+      bumperMusic.publish();
+      running.publishDisplay();
+    };
+    try {
+      await bumperMusic.setOutputAvailable(false);
+      cancelled?.throwIfAborted();
+      pauseForOutputLoss(running);
+    } catch (error) {
+      await restore().finally(finish);
+      throw error;
+    }
+    return { restore, finish };
+  };
+
+  return async (proposed, cancelled) => {
+    const before = running.settings;
+    const { showAutomation, playbackStart, bumperMusic, songSources, singerScreens, videoDownloads } = services;
+    const changed = (...keys: readonly (keyof Settings)[]) =>
+      keys.some((key) => !isDeepStrictEqual(before[key], proposed[key]));
+    const switchedOff = (key: 'autoBumper' | 'includeBuiltInBumpers' | 'hostSetupPending') =>
+      before[key] && !proposed[key];
+
+    const stopsCaching =
+      before.karaokeNerdsAutoCache &&
+      before.retainRemoteMedia &&
+      !(proposed.karaokeNerdsAutoCache && proposed.retainRemoteMedia);
+    const cacheToReview = stopsCaching ? videoDownloads.cacheFolder : null;
+
+    if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
+      await services.checkLyricBackdrop(proposed.lyricBackdropFile);
+    }
+    cancelled?.throwIfAborted();
+    const outputChanges = changed('audioOutputId');
+    if (outputChanges && playbackStart.inTransition) {
+      throw new Refusal('Wait for the current playback transition.');
+    }
+    if (outputChanges || switchedOff('includeBuiltInBumpers') || changed('autoBumper', 'autoBumperTrackId')) {
+      showAutomation.cancelBumper();
+    }
+    if (outputChanges || !proposed.autoAdvance) showAutomation.cancelAdvance();
+
+    const output = outputChanges ? await releaseOutput(cancelled) : null;
+    try {
+      try {
+        persist(proposed);
+      } catch (error) {
+        await output?.restore();
+        throw error;
+      }
+      if (changed('desktopUpdateMode')) followUpdateMode(running, services);
+      if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
+      const { playing } = bumperMusic;
+      if (playing && (switchedOff('autoBumper') || (switchedOff('includeBuiltInBumpers') && playing.builtIn))) {
+        await bumperMusic.stop();
+      }
+      if (switchedOff('includeBuiltInBumpers')) bumperMusic.publish();
+      running.publishSettings();
+      if (switchedOff('hostSetupPending')) {
+        bumperMusic.startAtLaunch().catch((error: unknown) => {
+          running.diagnostics.record('media-error');
+          reportFault(error);
+        });
+      }
+      if (output && running.displayReady) await bumperMusic.setOutputAvailable(true);
+      running.broadcast();
+      if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
+      if (changed('singerScreenEnabled')) singerScreens.request(proposed.singerScreenEnabled);
+      if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
+      services.internetRoom.updateBeacon();
+      await services.localControl.reconcile();
+    } finally {
+      output?.finish();
+    }
+    if (cacheToReview) setImmediate(() => reviewCache(running, services, cacheToReview));
+    return running.settings;
+  };
+}
+
+function followUpdateMode({ settings, reportFault }: Running, { desktopUpdates }: Readonly<Services>): void {
+  const { desktopUpdateMode } = settings;
+  desktopUpdates.setMode(desktopUpdateMode);
+  if (desktopUpdateMode === 'download' || desktopUpdateMode === 'install') desktopUpdates.check().catch(reportFault);
+}
+
+function reviewCache(running: Running, { videoDownloads }: Readonly<Services>, folder: string): void {
+  videoDownloads
+    .reviewCache(folder)
+    .catch(async (error: unknown) => {
+      running.reportFault(error);
+      if (running.shuttingDown) return;
+      await running.application.showErrorBox(
+        'Cache review unavailable',
+        'Open the cache folder in Preferences to review saved downloads.',
+      );
+    })
+    .catch(running.reportFault);
+}

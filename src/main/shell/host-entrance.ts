@@ -1,0 +1,102 @@
+import { shell } from '../../bridges/shell.ts';
+import type { AppWindow } from '../../platform/platform.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { StartupSplash } from './startup-splash.ts';
+
+const MOST_WAITING_ACTIONS = 16;
+
+/** What wants to reach the host, and may have to wait until the host window can take it. */
+export interface HostEntrance {
+  /** Shown until the host window can be seen and used. */
+  splash: StartupSplash | null;
+  /** The host page has said that it can act. */
+  readonly pageReady: boolean;
+  /** Null while there is nothing but the splash, which comes forward in its place. */
+  bringForward(): AppWindow | null;
+  dispatch(action: string): void;
+  openSession(file: string): void;
+  /** Resolves when the host page can show a question. */
+  whenReady(): Promise<AppWindow>;
+
+  windowPainted(): void;
+  pageReportsReady(): void;
+  pageLost(): void;
+}
+
+export function createHostEntrance(
+  running: Running,
+  services: Readonly<Services>,
+  waiting: { readonly action: string | null; readonly session: string | null },
+): HostEntrance {
+  let actions = waiting.action ? [waiting.action] : [];
+  let { session } = waiting;
+  let painted = false;
+  let pageReady = false;
+  let ready = Promise.withResolvers<AppWindow>();
+
+  const openWaitingSession = () => {
+    if (!session || !painted || !pageReady || running.shuttingDown) return;
+    const owner = entrance.bringForward();
+    if (!owner) return;
+    const file = session;
+    session = null;
+    services.sessionFiles.open(file, owner);
+  };
+
+  const reveal = () => {
+    const { hostWindow } = running;
+    if (!entrance.splash || !hostWindow || !painted || !pageReady || running.shuttingDown) return;
+    const { splash } = entrance;
+    entrance.splash = null;
+    splash.giveWayTo(hostWindow).catch(running.reportFault);
+  };
+
+  const entrance: HostEntrance = {
+    splash: null,
+    get pageReady() {
+      return pageReady;
+    },
+    bringForward() {
+      const { hostWindow } = running;
+      if (entrance.splash && !pageReady) {
+        entrance.splash.focus();
+        return null;
+      }
+      hostWindow?.show(true).catch(running.reportFault);
+      return hostWindow;
+    },
+    dispatch(action) {
+      if (entrance.bringForward() && pageReady) running.tellHost(shell.onAppAction, action);
+      else if (actions.length < MOST_WAITING_ACTIONS) actions.push(action);
+    },
+    openSession(file) {
+      session = file;
+      if (!pageReady) services.bumperMusic.skipLaunch();
+      openWaitingSession();
+    },
+    whenReady: () => ready.promise,
+
+    windowPainted() {
+      if (painted) return;
+      painted = true;
+      reveal();
+      openWaitingSession();
+    },
+    pageReportsReady() {
+      const { hostWindow } = running;
+      if (pageReady || !hostWindow) return;
+      pageReady = true;
+      ready.resolve(hostWindow);
+      reveal();
+      openWaitingSession();
+      for (const action of actions) running.tellHost(shell.onAppAction, action);
+      actions = [];
+    },
+    pageLost() {
+      if (pageReady) ready = Promise.withResolvers();
+      pageReady = false;
+    },
+  };
+  return entrance;
+}

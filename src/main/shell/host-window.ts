@@ -1,0 +1,94 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { SHOW_WINDOW_BRIDGES } from '../../bridges/window-bridges.ts';
+import type { AppWindow } from '../../platform/platform.ts';
+import { MELVANE_PRODUCT_NAME } from '../../shared/product-names.ts';
+import type { DisplayFullscreen } from '../playback/display-fullscreen.ts';
+import type { Running } from '../running.ts';
+import type { HostEntrance } from './host-entrance.ts';
+import { warnHost } from './host-warning.ts';
+import { followFullscreen } from './window-fullscreen.ts';
+
+const LONGEST_WAIT_FOR_PAINT_MS = 200;
+const BETWEEN_ATTEMPTS_MS = 1_000;
+
+/** The window from which the host runs the show. Closing it ends the application. */
+export interface HostWindow {
+  /** Null once it is closed. */
+  readonly window: AppWindow | null;
+  readonly fullscreen: DisplayFullscreen;
+  zoom(percent: number): void;
+  loadPage(): Promise<void>;
+}
+
+export async function openHostWindow(running: Running, entrance: HostEntrance): Promise<HostWindow> {
+  const { application, desktop, settings, reportFault } = running;
+  const window = await desktop.createWindow({
+    page: 'renderer/index.html',
+    title: MELVANE_PRODUCT_NAME,
+    width: 1440,
+    height: 900,
+    position: null,
+    background: '#090e18',
+    shown: entrance.splash ? 'hidden' : 'focused',
+    zoom: settings.hostZoom / 100,
+    bridge: SHOW_WINDOW_BRIDGES,
+    menu: 'shown',
+  });
+  let zoomed: number = settings.hostZoom;
+  let loading = false;
+
+  /** The splash still stands: the host has seen no window yet, and nothing is lost by starting again. */
+  const giveUpStart = () => {
+    entrance.splash?.dismiss();
+    entrance.splash = null;
+    application
+      .showErrorBox('Melvane could not open the workspace', 'Close Melvane and relaunch it to try again.')
+      .catch(reportFault)
+      .finally(application.quit);
+  };
+
+  const loadPage = async () => {
+    if (loading) return;
+    loading = true;
+    while (window.alive && !running.shuttingDown) {
+      try {
+        await window.load();
+        break;
+      } catch (error) {
+        reportFault(error);
+        if (entrance.splash) {
+          giveUpStart();
+          break;
+        }
+        await wait(BETWEEN_ATTEMPTS_MS);
+      }
+    }
+    loading = false;
+  };
+
+  window.painted.subscribe(entrance.windowPainted);
+  window.loaded.subscribe(() => void setTimeout(entrance.windowPainted, LONGEST_WAIT_FOR_PAINT_MS).unref());
+  window.pageLost.subscribe(({ browserLost }) => {
+    running.diagnostics.record('renderer-exited');
+    entrance.pageLost();
+    if (running.shuttingDown || loading) return;
+    if (entrance.splash) return giveUpStart();
+    loadPage()
+      .then(() => (browserLost ? window.show(true) : undefined))
+      .catch(reportFault);
+  });
+  window.closed.subscribe(application.quit);
+
+  return {
+    get window() {
+      return window.alive ? window : null;
+    },
+    fullscreen: followFullscreen(window, false, () => warnHost(running, 'Could not change host fullscreen.', '')),
+    zoom(percent) {
+      if (percent === zoomed) return;
+      zoomed = percent;
+      window.setZoom(percent / 100).catch(reportFault);
+    },
+    loadPage,
+  };
+}

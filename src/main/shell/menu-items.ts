@@ -1,0 +1,60 @@
+import type { HostPanel } from '../../domain/settings/host-layout.ts';
+import type { MenuItem, StandardRole } from '../../platform/menus.ts';
+import type { LiveQueueAction } from '../rooms/internet-room.ts';
+
+export type QueueDisplayAction = 'open' | 'move' | 'toggleFullscreen' | 'previousPage' | 'nextPage';
+
+/** Texts are the ids that the host window knows, too. */
+export type ApplicationMenuAction =
+  | string
+  | { readonly type: 'liveQueue'; readonly action: LiveQueueAction }
+  | { readonly type: 'queueDisplay'; readonly action: QueueDisplayAction }
+  | { readonly type: 'togglePanel'; readonly id: HostPanel };
+
+export type DispatchMenuAction = (action: ApplicationMenuAction) => void;
+
+const separator: MenuItem = { type: 'separator' };
+
+export function itemMakers(dispatch: DispatchMenuAction) {
+  const command =
+    (type: 'command' | 'checkbox' | 'radio') =>
+    (label: string, action: ApplicationMenuAction, enabled: boolean, checked: boolean): MenuItem => ({
+      type,
+      label,
+      enabled,
+      checked,
+      shortcut: null,
+      choose: () => dispatch(action),
+    });
+  return {
+    item: (label: string, action: ApplicationMenuAction, enabled: boolean) =>
+      command('command')(label, action, enabled, false),
+    radio: (label: string, action: string, checked: boolean) => command('radio')(label, action, true, checked),
+    checkbox: (label: string, action: ApplicationMenuAction, checked: boolean) =>
+      command('checkbox')(label, action, true, checked),
+    /** The only items with keys of their own. */
+    zoom: (label: string, action: string, key: string, platform: NodeJS.Platform): MenuItem => ({
+      type: 'command',
+      label,
+      enabled: true,
+      checked: false,
+      shortcut: `${platform === 'darwin' ? 'Meta' : 'Control'}+${key}`,
+      choose: () => dispatch(action),
+    }),
+  };
+}
+
+export function submenu(label: string, enabled: boolean, items: readonly MenuItem[]): MenuItem {
+  return { type: 'submenu', label, enabled, items };
+}
+
+export function standard(...roles: readonly StandardRole[]): readonly MenuItem[] {
+  return roles.map((role) => ({ type: 'standard', role }));
+}
+
+/** Groups with a line between them, without those of which nothing is left. */
+export function grouped(...groups: readonly (readonly MenuItem[])[]): readonly MenuItem[] {
+  return groups
+    .filter((group) => group.length > 0)
+    .flatMap((group, index) => (index > 0 ? [separator, ...group] : group));
+}

@@ -1,0 +1,29 @@
+import { shortcuts as channelsOfShortcuts } from '../../bridges/shortcuts.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Running } from '../running.ts';
+import type { WindowChannels } from '../window-channels.ts';
+import type { KeyboardShortcuts } from './keyboard-shortcuts.ts';
+
+export function serveShortcuts(channels: WindowChannels, running: Running, shortcuts: KeyboardShortcuts): void {
+  channels.serve(channelsOfShortcuts.getShortcuts, () => ({
+    shortcuts: shortcuts.current,
+    path: shortcuts.path,
+    error: shortcuts.error,
+  }));
+  channels.serve(channelsOfShortcuts.saveShortcuts, (value) => {
+    shortcuts.write(value);
+    running.tellHost(channelsOfShortcuts.onShortcuts, shortcuts.current);
+    running.publishDisplay();
+    return shortcuts.current;
+  });
+  channels.serve(channelsOfShortcuts.editShortcutsFile, async () => {
+    try {
+      await running.desktop.programs.openFile(shortcuts.path);
+    } catch (error) {
+      running.reportFault(error);
+      throw new Refusal(
+        'Could not open keybindings.json in your default editor. Use Configuration Files to show it in the file manager.',
+      );
+    }
+  });
+}

@@ -142,6 +142,7 @@ export { allowedVersion, isVersionAllowed, visibleVersions } from './show/allowe
 export { applyCommand, type CommandResult } from './show/apply-command.ts';
 export { canonical } from './show/canonical.ts';
 export type * from './show/commands.ts';
+export { compactShow } from './show/compact-show.ts';
 export { nonempty } from './show/field-checks.ts';
 export { createInitialState } from './show/initial-state.ts';
 export { orderedFuture } from './show/ordered-future.ts';

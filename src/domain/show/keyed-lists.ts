@@ -1,9 +1,9 @@
 /**
  * Finds and changes the entries of a show's long lists without walking them.
  *
- * The positions of a list's keys are worked out once and handed on to the lists made from it, also when two lists are
- * made from the same one. The positions then hold each key's first place in any of them: a place past the end of a list
- * proves that the key isn't in it, any other place is looked at.
+ * Where a list has its keys is worked out once and handed on to the lists made from it, also when two are made from the
+ * same one. It then says for each key the first place that any of them has it at: a place past the end of a list proves
+ * that the key isn't in it. Should another entry be at the place, the list gets its own positions.
  */
 export interface KeyedLists<Shape> {
   readonly find: <Item extends Shape>(list: readonly Item[], key: string) => Item | undefined;
@@ -39,17 +39,21 @@ export function keyedLists<Shape>(keyOf: (item: Shape) => unknown): KeyedLists<S
     });
   }
 
-  function positionOf(list: readonly Shape[], key: string): number {
+  function positionOf(list: readonly Shape[], key: string): number | undefined {
     const position = positionsOf(list).get(key);
-    if (position === undefined || position >= list.length) return -1;
+    if (position === undefined || position >= list.length) return undefined;
     const item = list[position];
     if (item !== undefined && keyOf(item) === key) return position;
-    return list.findIndex((candidate) => keyOf(candidate) === key);
+    remembered.delete(list);
+    return positionsOf(list).get(key);
   }
 
   return {
-    find: (list, key) => list[positionOf(list, key)],
-    has: (list, key) => positionOf(list, key) >= 0,
+    find(list, key) {
+      const position = positionOf(list, key);
+      return position === undefined ? undefined : list[position];
+    },
+    has: (list, key) => positionOf(list, key) !== undefined,
     append(list, items) {
       if (items.length === 0) return list;
       const byKey = positionsOf(list);
@@ -62,7 +66,7 @@ export function keyedLists<Shape>(keyOf: (item: Shape) => unknown): KeyedLists<S
       const changed = list.slice();
       for (const item of items) {
         const position = positionOf(list, String(keyOf(item)));
-        if (position < 0) throw new Error('The list has no entry to replace.');
+        if (position === undefined) throw new Error('The list has no entry to replace.');
         changed[position] = item;
       }
       remembered.set(changed, { byKey: positionsOf(list), length: changed.length });

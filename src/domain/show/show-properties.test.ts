@@ -221,6 +221,24 @@ test('whatever is sent, the show stays valid, a refusal leaves only its receipt,
   );
 });
 
+test('a command with fields of any other shape is an answer, never a fault', () => {
+  const anyValue = fc.oneof(fc.jsonValue({ maxDepth: 2 }), fc.constantFrom(...SINGERS, ...SONGS, 'request', undefined));
+  const fields = ['id', 'ids', 'singerId', 'coSingerId', 'versionId', 'requestId', 'beforeRequestId', 'generationId'];
+  const others = ['version', 'singer', 'name', 'minutes', 'title', 'artist', 'policy', 'photoHash', 'hostAnnotations'];
+  const anyFields = fc.record(Object.fromEntries([...fields, ...others].map((field) => [field, anyValue])));
+  const prepared = drivenShow(preparedShow());
+  prepared.play(request('request', 'ann', 'solo'), { type: 'stage' });
+  return fc.assert(
+    fc.property(anyStep, anyFields, (step, given) => {
+      const { state } = prepared;
+      const envelope = envelopeOf(step, state, 'step');
+      const command = { ...envelope.command, ...given };
+      expect(validState(applyCommand(state, { ...envelope, command }).state, true)).toBe(true);
+    }),
+    { numRuns: 500 },
+  );
+});
+
 test('in singer rotation the rounds that are sung never fall, and nobody starts twice in one', () => {
   const anyTurn = fc.record({
     kind: fc.constantFrom('request', 'request', 'stage', 'start', 'complete'),

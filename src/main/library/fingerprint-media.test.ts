@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto';
+import {
+  copyFileSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { afterAll, expect, test } from 'vitest';
+import { fingerprintMedia, fingerprintPlaybackMedia } from './fingerprint-media.ts';
+import { mediaIdentityMatches, openVerifiedMediaFile, VerifiedMediaFileError } from './verified-media-file.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'fingerprint-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const song = join(folder, 'song.mp4');
+writeFileSync(song, 'a song');
+const large = join(folder, 'large.mp4');
+writeFileSync(large, '');
+truncateSync(large, 64 * 1024 * 1024);
+
+/** As a sync client does: the same bytes, written again and again until the work is done. */
+async function touchDuring<Result>(path: string, work: Promise<Result>): Promise<Result> {
+  let isDone = false;
+  const finish = () => {
+    isDone = true;
+  };
+  work.then(finish, finish);
+  for (let second = 1; !isDone; second += 1) {
+    utimesSync(path, second, second);
+    await nextTurn();
+  }
+  return work;
+}
+
+test('a fingerprint is the digest of the content and stands for this very file', async () => {
+  const { fingerprint, identity } = await fingerprintMedia(song, null);
+  expect(fingerprint).toBe(createHash('sha256').update('a song').digest('hex'));
+  expect(await mediaIdentityMatches(song, identity)).toBe(true);
+  const opened = await openVerifiedMediaFile(song, identity);
+  expect(await opened.readFile('utf8')).toBe('a song');
+  await opened.close();
+
+  copyFileSync(song, join(folder, 'copy.mp4'));
+  renameSync(join(folder, 'copy.mp4'), song);
+  expect(await mediaIdentityMatches(song, identity)).toBe(false);
+  await expect(openVerifiedMediaFile(song, identity)).rejects.toThrow(VerifiedMediaFileError);
+});
+
+test('what is no song file is refused', async () => {
+  writeFileSync(join(folder, 'empty.mp4'), '');
+  symlinkSync(song, join(folder, 'link.mp4'));
+  for (const name of ['empty.mp4', 'link.mp4', '.']) {
+    await expect(fingerprintMedia(join(folder, name), null)).rejects.toThrow('The video file is unavailable.');
+  }
+  await expect(fingerprintMedia(join(folder, 'nowhere.mp4'), null)).rejects.toMatchObject({ code: 'ENOENT' });
+  await expect(fingerprintMedia(song, AbortSignal.abort())).rejects.toThrow('Media verification was cancelled.');
+});
+
+test('a file that is written to while it is read has no fingerprint; one that settles gets it', async () => {
+  await expect(touchDuring(large, fingerprintMedia(large, null))).rejects.toMatchObject({
+    code: 'ERR_MEDIA_CHANGED_DURING_READ',
+  });
+  let reads = 0;
+  const settling: typeof fingerprintMedia = (path, signal) => {
+    reads += 1;
+    const read = fingerprintMedia(path, signal);
+    return reads === 1 ? touchDuring(path, read) : read;
+  };
+  const { fingerprint } = await fingerprintPlaybackMedia(large, new AbortController().signal, settling);
+  expect(fingerprint).toBe((await fingerprintMedia(large, null)).fingerprint);
+  expect(reads).toBe(2);
+});

@@ -19,6 +19,7 @@ import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.
 import { absentDesktopUpdates, type DesktopUpdates } from './shell/desktop-updates.ts';
 import { absentDocumentation, type Documentation } from './shell/documentation.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
+import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { absentConfigurationTransfer, type ConfigurationTransfer } from './store/configuration-transfer.ts';
 import { absentExports, type Exports } from './store/exports.ts';
@@ -45,6 +46,7 @@ export interface Services {
   singerScreens: SingerScreens;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
+  temporaryMedia: TemporaryMedia;
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
   sessionFiles: SessionFiles;
@@ -76,6 +78,7 @@ export function absentServices(): Services {
     singerScreens: absentSingerScreens,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
+    temporaryMedia: absentTemporaryMedia,
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
     sessionFiles: absentSessionFiles,

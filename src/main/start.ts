@@ -1,55 +1,83 @@
-import { mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
-import { parseArgs } from 'node:util';
+import { resolve } from 'node:path';
 import { developmentFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
-import { startDesktop } from '../platform/index.ts';
-import { Refusal } from '../shared/refusal.ts';
-
-const title = 'Tarnwick Melvane';
-const background = '#090e18';
+import { APPLICATION_NAME } from '../shared/product-names.ts';
+import { absentServices } from './services.ts';
+import { createHostEntrance } from './shell/host-entrance.ts';
+import {
+  AFTER_RESTORE_SWITCH,
+  hasSwitch,
+  launchSession,
+  parseLaunchIntent,
+  switchValue,
+} from './shell/launch-arguments.ts';
+import { createOrderedShutdown } from './shell/ordered-shutdown.ts';
+import { profileFolder } from './shell/profile-folder.ts';
+import { createRunning, noParts } from './shell/running-parts.ts';
+import { silenceWindows } from './shell/silence-windows.ts';
+import { startShow } from './start-show.ts';
 
 const application = createApplication(developmentFacts(resolve(import.meta.dirname, '../..')));
 const { facts } = application;
-const { values } = parseArgs({
-  args: [...facts.arguments],
-  options: { 'user-data-dir': { type: 'string' } },
-  strict: false,
+const profile = profileFolder(facts, switchValue(facts.arguments, 'user-data-dir'));
+const isAfterRestore = hasSwitch(facts.arguments, AFTER_RESTORE_SWITCH);
+
+const services = absentServices();
+const parts = noParts();
+const running = createRunning(application, profile, parts, services);
+const entrance = createHostEntrance(running, services, {
+  action: parseLaunchIntent(facts.arguments),
+  session: isAfterRestore ? null : launchSession(facts),
 });
-const chosenFolder = values['user-data-dir'];
-const profileFolder =
-  typeof chosenFolder === 'string' && chosenFolder !== ''
-    ? resolve(facts.workingFolder, chosenFolder)
-    : facts.defaultProfileFolder;
-mkdirSync(profileFolder, { recursive: true });
+parts.entrance = entrance;
 
-async function openHostWindow(): Promise<void> {
-  const pagesFolder = join(facts.applicationFolder, 'build/pages');
-  const desktop = await startDesktop(application, { profileFolder, pagesFolder, title, background });
-  const host = await desktop.createWindow({
-    page: 'renderer/index.html',
-    title,
-    width: 1440,
-    height: 900,
-    position: null,
-    background,
-    shown: 'focused',
-    zoom: 1,
-    bridge: null,
-    menu: 'shown',
-  });
-  host.closed.subscribe(application.quit);
-  await host.load();
-}
+const dismissSplash = () => {
+  entrance.splash?.dismiss();
+  entrance.splash = null;
+};
 
-application.laterLaunch.subscribe(() => {});
-if (await application.claimProfile(profileFolder)) {
+const shutdown = createOrderedShutdown({
+  application,
+  services,
+  get store() {
+    return parts.store;
+  },
+  markShuttingDown() {
+    parts.shuttingDown = true;
+  },
+  dismissSplash,
+  silenceWindows: () => silenceWindows(parts, running),
+  closeSingerDisplay: async () => running.singerDisplay?.destroy(),
+  reportFault: running.reportFault,
+});
+application.quitRequested.subscribe(shutdown.quitRequested);
+application.finalNotice.subscribe(shutdown.finalNotice);
+
+application.laterLaunch.subscribe((launch) => {
+  if (running.shuttingDown) return launch.refuse();
+  const session = launchSession(launch);
+  const action = parseLaunchIntent(launch.arguments);
+  if (session) entrance.openSession(session);
+  else if (action) entrance.dispatch(action);
+  else entrance.bringForward();
+});
+
+if (await application.claimProfile(profile)) {
   try {
-    await openHostWindow();
+    await startShow(application, running, parts, services, entrance, isAfterRestore);
   } catch (error) {
-    console.error(error instanceof Refusal ? error.message : error);
-    application.exit(1);
+    await tellOfFailedStart(error);
   }
 } else {
   application.exit(0);
+}
+
+async function tellOfFailedStart(error: unknown): Promise<void> {
+  if (running.shuttingDown) return;
+  dismissSplash();
+  parts.diagnostics?.record('startup-failed');
+  console.error('Unable to start application:', error);
+  const reason = error instanceof Error ? error.message : String(error);
+  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reason).catch(running.reportFault);
+  application.quit();
 }

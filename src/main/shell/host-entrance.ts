@@ -16,6 +16,7 @@ export interface HostEntrance {
   bringForward(): AppWindow | null;
   dispatch(action: string): void;
   openSession(file: string): void;
+  readonly sessionWaits: boolean;
   /** Resolves when the host page can show a question. */
   whenReady(): Promise<AppWindow>;
 
@@ -74,6 +75,9 @@ export function createHostEntrance(
       session = file;
       if (!pageReady) services.bumperMusic.skipLaunch();
       openWaitingSession();
+    },
+    get sessionWaits() {
+      return session !== null;
     },
     whenReady: () => ready.promise,
 

@@ -1,4 +1,3 @@
-import type { Settings } from '../../domain/settings/settings.ts';
 import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
 import type { AppWindow, Rectangle } from '../../platform/platform.ts';
 import { MELVANE_PRODUCT_NAME } from '../../shared/product-names.ts';
@@ -19,15 +18,15 @@ export interface StartupSplash {
 }
 
 export async function openSplash(
-  { application, desktop, reportFault }: Running,
-  appearance: Settings['appearance'],
+  { application, desktop, settings, reportFault }: Running,
   websiteAddress: string | null,
 ): Promise<StartupSplash> {
-  const theme = resolveMelvaneTheme(appearance, desktop.colourScheme.prefersDark);
+  const theme = resolveMelvaneTheme(settings.appearance, desktop.colourScheme.prefersDark);
   const screens = desktop.screens.all();
   const { width, height, ...position } = splashBounds((screens.find(({ primary }) => primary) ?? screens[0])?.workArea);
+  const about = new URLSearchParams({ theme, ...(websiteAddress && { website: websiteAddress }) });
   const window = await desktop.createWindow({
-    page: `splash/index.html?theme=${theme}`,
+    page: `splash/index.html?${about}`,
     title: MELVANE_PRODUCT_NAME,
     width,
     height,
@@ -60,7 +59,7 @@ export async function openSplash(
     if (!dismissing) application.quit();
   });
   window.pageLost.subscribe(dismiss);
-  window.load().catch(dismiss);
+  await window.load().catch(dismiss);
 
   return {
     focus: () => void window.focus().catch(reportFault),

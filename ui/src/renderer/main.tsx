@@ -1,5 +1,6 @@
 import '@fontsource-variable/nunito-sans';
 import '../tokens.css';
+import '../window-bridges.ts';
 import { createRoot } from 'react-dom/client';
 import styles from './main.module.css';
 
@@ -25,3 +26,4 @@ function Placeholder() {
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element.');
 createRoot(root).render(<Placeholder />);
+void qmr.appReady();

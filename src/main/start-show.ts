@@ -1,0 +1,184 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { shell } from '../bridges/shell.ts';
+import { compactShow } from '../domain/show/compact-show.ts';
+import { createInitialState } from '../domain/show/initial-state.ts';
+import type { ApplicationFacts } from '../platform/application.ts';
+import type { ApplicationLife } from '../platform/application-life.ts';
+import { startDesktop } from '../platform/index.ts';
+import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
+import { deployment } from './deployment.ts';
+import { createAvailabilityDeadline } from './playback/availability-deadline.ts';
+import { hearSingerDisplay } from './playback/display-messages.ts';
+import { createDisplayPublication } from './playback/display-publication.ts';
+import { createHostCommands } from './playback/execute-host-command.ts';
+import { createShowChanges } from './playback/show-changes.ts';
+import { serveShow } from './playback/show-channels.ts';
+import type { Running } from './running.ts';
+import type { Services } from './services.ts';
+import { createAbout } from './shell/about.ts';
+import { createApplicationMenu } from './shell/application-menu.ts';
+import { createPreferencesApplication } from './shell/apply-preferences.ts';
+import { createDiagnosticLog } from './shell/diagnostic-log.ts';
+import { openDisplayLogo } from './shell/display-logo.ts';
+import type { HostEntrance } from './shell/host-entrance.ts';
+import { openHostWindow } from './shell/host-window.ts';
+import { openKeyboardShortcuts } from './shell/keyboard-shortcuts.ts';
+import { createMenuActions } from './shell/menu-actions.ts';
+import { openPreferences } from './shell/preferences.ts';
+import type { RunningParts } from './shell/running-parts.ts';
+import { createSearchSettings } from './shell/search-settings.ts';
+import { serveShell } from './shell/shell-channels.ts';
+import { serveShortcuts } from './shell/shortcut-channels.ts';
+import { createSingerDisplay } from './shell/singer-display.ts';
+import { openSplash } from './shell/startup-splash.ts';
+import { Store } from './store/store.ts';
+import { createWindowChannels } from './window-channels.ts';
+
+/** The fixed order in which everything comes to be. Quitting may begin during every wait. */
+export async function startShow(
+  application: ApplicationLife,
+  running: Running,
+  parts: RunningParts,
+  services: Services,
+  entrance: HostEntrance,
+  isAfterRestore: boolean,
+): Promise<void> {
+  const { profileFolder, reportFault } = running;
+  const { facts } = application;
+  const inProfile = (name: string) => join(profileFolder, name);
+
+  mkdirSync(profileFolder, { recursive: true });
+  // Remote controller, presence, key and tempo.
+  parts.diagnostics = createDiagnosticLog(profileFolder);
+  parts.diagnostics.record('startup');
+  // Show reports.
+  parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
+  parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
+
+  const desktop = await startDesktop(application, {
+    profileFolder,
+    pagesFolder: join(facts.applicationFolder, 'build/pages'),
+    title: MELVANE_PRODUCT_NAME,
+    background: '#090e18',
+  });
+  parts.desktop = desktop;
+  desktop.colourScheme.changed.subscribe((prefersDark) => {
+    if (running.shuttingDown) return;
+    running.tellHost(shell.onSystemDarkMode, prefersDark);
+    if (running.settings.appearance === 'system' && parts.display) running.publishDisplay();
+  });
+  if (running.shuttingDown) return;
+  entrance.splash = await openSplash(running, deployment.websiteAddress).catch((error: unknown) => {
+    reportFault(error);
+    return null;
+  });
+  // Updates, community catalogs.
+  const logo = await openDisplayLogo(running, inProfile('singer-display-logo'));
+  parts.logo = logo;
+
+  if (running.shuttingDown) return;
+  const store = await Store.openForHost(inProfile('show.sqlite'));
+  if (running.shuttingDown) return store.close();
+  parts.store = store;
+  // Ratings.
+  running.installShowState(store.load() ?? createInitialState(randomUUID(), randomUUID()));
+  await services.configurationTransfer.mergePending();
+  renewHostEpoch(running);
+
+  // Providers, imports, rooms; then bumper music, which greets nobody who opens a session of his own.
+  if (isAfterRestore || entrance.sessionWaits) services.bumperMusic.skipLaunch();
+  // Private media.
+  await buildShell(running, parts, services, entrance);
+  if (running.shuttingDown) return;
+
+  const host = await openHostWindow(running, entrance);
+  parts.host = host;
+  running.publishSettings();
+  running.broadcast();
+  host.loadPage().catch(reportFault);
+  services.karaokeProviders.restoreSignIns();
+  running.ensureSingerDisplayReady(false).catch((error: unknown) => {
+    if (running.shuttingDown) return;
+    reportFault(error);
+    services.bumperMusic.showError((error instanceof Error && error.message) || 'The preview player could not start.');
+  });
+  // What went wrong is its status.
+  await services.localControl.reconcile().catch(() => {});
+  services.videoDownloads.syncQueued();
+  services.videoDownloads.syncBulk();
+}
+
+/** Whatever was asked of the show in an earlier run no longer counts, and a song that played then is paused. */
+function renewHostEpoch({ store, state, installShowState }: Running): void {
+  const { playback, ...show } = compactShow(state);
+  const renewed = {
+    ...show,
+    hostEpoch: randomUUID(),
+    playback: playback && { ...playback, status: 'paused' as const },
+  };
+  store.save(renewed, [], null);
+  installShowState(renewed);
+}
+
+/** All that the windows can ask for stands before the first of them opens. */
+async function buildShell(
+  running: Running,
+  parts: RunningParts,
+  services: Services,
+  entrance: HostEntrance,
+): Promise<void> {
+  const { desktop, reportFault } = running;
+  const { preferences, shortcuts, logo } = parts;
+  if (!preferences || !shortcuts || !logo) throw new Error('The shell needs the preferences first.');
+  const { releasePage } = deployment;
+  const deadline = createAvailabilityDeadline(running);
+  parts.changes = createShowChanges(running, services, deadline);
+  parts.publishDisplay = createDisplayPublication(running, services);
+  const display = createSingerDisplay(running, services, entrance);
+  parts.display = display;
+  const toggleHostFullscreen = () => parts.host?.fullscreen.toggle();
+  const menu = createApplicationMenu(
+    running,
+    services,
+    releasePage,
+    createMenuActions(running, services, {
+      entrance,
+      showAbout: createAbout(running, entrance, deployment),
+      releasePage,
+      toggleHostFullscreen,
+      rebuildMenu: () => menu.rebuild(),
+    }),
+  );
+  parts.menu = menu;
+
+  await services.singerScreens.reconcile();
+  const channels = createWindowChannels(running);
+  serveShow(channels, running, deadline, createHostCommands(running, services));
+  serveShortcuts(channels, running, shortcuts);
+  let isFirstReport = true;
+  serveShell(channels, running, {
+    preferences,
+    shortcuts,
+    logo,
+    menu,
+    display,
+    applyPreferences: createPreferencesApplication(running, services, createSearchSettings(running, services)),
+    toggleHostFullscreen,
+    hostPageReady() {
+      entrance.pageReportsReady();
+      if (isFirstReport) services.desktopUpdates.checkAtStart().catch(reportFault);
+      isFirstReport = false;
+    },
+  });
+  hearSingerDisplay(channels, running, services, display.pageReportsReady);
+
+  desktop.screens.added.subscribe(() => services.queueDisplay.screensChanged(null));
+  desktop.screens.removed.subscribe(display.screenRemoved);
+}
+
+/** Installers that are made for it switch the local interface on from the first start. */
+function localControlDefault({ packaged, resourcesFolder }: ApplicationFacts): boolean {
+  return process.platform === 'win32' && packaged && existsSync(join(resourcesFolder, 'qmr-melvane-local-api-default'));
+}

@@ -1,0 +1,3 @@
+import '../window-bridges.ts';
+
+qmrDisplay.ready();

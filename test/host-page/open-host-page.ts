@@ -1,0 +1,106 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import puppeteer, { type Page } from 'puppeteer-core';
+import { build } from 'vite';
+import type { SettingsPatch } from '../../src/domain/settings/settings.ts';
+import { browserPlaces } from '../../src/shared/browser-places.ts';
+
+export interface HostPageOptions {
+  readonly show: 'small' | 'large' | 'empty';
+  /** What differs from the defaults. `hostZoom` works as in the application. */
+  readonly settings: SettingsPatch;
+  /** Of the window, in real pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface OpenHostPage {
+  readonly page: Page;
+  /** Loads it again with another start. */
+  load(options: HostPageOptions): Promise<void>;
+  close(): Promise<void>;
+}
+
+const root = join(import.meta.dirname, '../..');
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.woff2': 'font/woff2',
+};
+
+/** The real page of the host window in a real browser, with `stand-in.ts` in place of the main process. */
+export async function openHostPage(options: HostPageOptions): Promise<OpenHostPage> {
+  const files = await buildPage();
+  const server = createServer((request, response) => {
+    const name = new URL(request.url ?? '/', 'http://localhost').pathname.slice(1);
+    const content = files.get(name);
+    response.writeHead(content === undefined ? 404 : 200, { 'content-type': TYPES[extname(name)] ?? 'text/plain' });
+    response.end(content);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const browser = await puppeteer.launch({
+    executablePath: browserPlaces(process.platform, process.env).find((place) => existsSync(place)) ?? 'chromium',
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    ignoreDefaultArgs: ['--hide-scrollbars'],
+    defaultViewport: null,
+  });
+  const close = async () => {
+    await browser.close();
+    server.close();
+  };
+  try {
+    const page = await browser.newPage();
+    page.on('pageerror', (error) => console.error('The page failed:', error));
+    page.on('console', (message) => console.log('The page says:', message.text()));
+    const load = async ({ show, settings, width, height }: HostPageOptions) => {
+      const zoom = (settings.hostZoom ?? 100) / 100;
+      await page.setViewport({
+        width: Math.round(width / zoom),
+        height: Math.round(height / zoom),
+        deviceScaleFactor: zoom,
+      });
+      const query = new URLSearchParams({ show, settings: JSON.stringify(settings) });
+      await page.goto(`http://127.0.0.1:${port}/renderer/index.html?${query}`);
+      await page.evaluate(() => document.fonts.ready.then(() => {}));
+    };
+    await load(options);
+    return { page, load, close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
+  const sources = join(root, 'ui/src');
+  const built = await build({
+    configFile: false,
+    root: sources,
+    logLevel: 'warn',
+    plugins: [
+      react(),
+      {
+        name: 'stand-in',
+        transformIndexHtml: {
+          order: 'pre',
+          handler: () => [
+            {
+              tag: 'script',
+              attrs: { type: 'module', src: '../../../test/host-page/stand-in.ts' },
+              injectTo: 'head-prepend',
+            },
+          ],
+        },
+      },
+    ],
+    build: { write: false, minify: false, rolldownOptions: { input: join(sources, 'renderer/index.html') } },
+  });
+  const outputs = [built].flat().flatMap((result) => ('output' in result ? result.output : []));
+  return new Map(outputs.map((file) => [file.fileName, file.type === 'chunk' ? file.code : file.source]));
+}

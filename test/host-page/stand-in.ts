@@ -1,0 +1,86 @@
+import { hostBridge } from '../../src/bridges/host-bridge.ts';
+import type { HostCommand } from '../../src/bridges/host-command.ts';
+import { library } from '../../src/bridges/library.ts';
+import { shell } from '../../src/bridges/shell.ts';
+import { shortcuts } from '../../src/bridges/shortcuts.ts';
+import { type HostActionResult, show } from '../../src/bridges/show.ts';
+import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
+import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
+import type { Settings } from '../../src/domain/settings/settings.ts';
+import { DEFAULT_SHORTCUTS, parseShortcuts } from '../../src/domain/settings/shortcuts.ts';
+import { nextAccentColor } from '../../src/domain/settings/vocabularies.ts';
+import { applyCommand } from '../../src/domain/show/apply-command.ts';
+import { createInitialState } from '../../src/domain/show/initial-state.ts';
+import type { ShowState } from '../../src/domain/show/state.ts';
+import { largeShow } from '../fixtures/large-show.ts';
+import { createAnsweredBridge } from './answered-bridge.ts';
+import { smallShow } from './small-show.ts';
+
+/*
+ * Takes the place of the main process inside the page: the real rules, nothing saved. The address says how it starts:
+ * ?show=small, large or empty, and ?settings= those that differ from the defaults, as JSON.
+ */
+const given = new URLSearchParams(location.search);
+const { members, answer, push } = createAnsweredBridge(hostBridge);
+Object.assign(globalThis, { qmr: members });
+
+const shows: Readonly<Record<string, () => ShowState>> = {
+  small: smallShow,
+  large: largeShow,
+  empty: () => createInitialState('show', 'epoch'),
+};
+let state = (shows[given.get('show') ?? ''] ?? smallShow)();
+let settings = applySettingsPatch(DEFAULT_SETTINGS, JSON.parse(given.get('settings') ?? '{}'));
+let keys = DEFAULT_SHORTCUTS;
+
+const publish = () => setTimeout(() => push(show.subscribe, state));
+
+function perform(command: HostCommand): HostActionResult {
+  const { revision: expectedRevision, showId, hostEpoch } = state;
+  const wanted = command.type === 'start' ? { ...command, generationId: crypto.randomUUID() } : command;
+  const envelope = { commandId: crypto.randomUUID(), showId, hostEpoch, expectedRevision, command: wanted };
+  const result = applyCommand(state, { ...envelope, actor: { role: 'host', id: 'host' } }, settings, Date.now());
+  state = result.state;
+  publish();
+  return result.outcome.ok ? { ok: true } : { ok: false, error: result.outcome.message };
+}
+
+function takeSettings(next: Settings): Settings {
+  settings = next;
+  setTimeout(() => push(shell.onSettings, settings));
+  return settings;
+}
+
+answer(show.getState, () => state);
+answer(show.command, perform);
+
+answer(shell.getAppVersion, () => '1.0.0');
+answer(shell.appReady, () => {});
+answer(shell.refreshMenu, () => {});
+answer(shell.updateMenuContext, () => {});
+answer(shell.openDisplay, () => {});
+answer(shell.toggleHostFullscreen, () => {});
+answer(shell.toggleDisplayFullscreen, () => {
+  throw new Error('Open the singer display first.');
+});
+answer(shell.getSettings, () => ({ settings, path: '/settings.json', created: false, systemPrefersDark: true }));
+answer(shell.saveSettings, (patch) => takeSettings(applySettingsPatch(settings, patch)));
+answer(shell.cycleAccentColor, () => {
+  const accentColor = nextAccentColor(settings.accentColor);
+  return takeSettings({ ...settings, accentColor }).accentColor;
+});
+answer(shell.getDisplayLogo, () => null);
+
+answer(shortcuts.getShortcuts, () => ({ shortcuts: keys, path: '/keybindings.json', error: '' }));
+answer(shortcuts.saveShortcuts, (changed) => {
+  keys = parseShortcuts(changed);
+  push(shortcuts.onShortcuts, keys);
+  return keys;
+});
+
+answer(library.getLibraryFilenames, () =>
+  Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]]))),
+);
+answer(library.getMissingLocalMedia, () => []);
+answer(library.getLibraryMetadata, () => ({}));
+answer(library.imports.status, () => null);

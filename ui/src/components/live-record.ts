@@ -1,0 +1,54 @@
+import { useSyncExternalStore } from 'react';
+
+/** A record whose current value the page draws. Never changed in place: a change gives a new record. */
+export interface LiveRecord<State> {
+  readonly current: State;
+  /** Tells nobody when every given value is already there. */
+  change(patch: Partial<State>): void;
+  /** Returns the function that ends the subscription. */
+  subscribe(changed: () => void): () => void;
+}
+
+export function createLiveRecord<State extends object>(initial: State): LiveRecord<State> {
+  const listeners = new Set<() => void>();
+  let current = initial;
+  return {
+    get current() {
+      return current;
+    },
+    change(patch) {
+      const next = { ...current, ...patch };
+      const names = Object.keys(patch) as (keyof State)[];
+      if (names.every((name) => Object.is(next[name], current[name]))) return;
+      current = next;
+      for (const changed of [...listeners]) changed();
+    },
+    subscribe(changed) {
+      listeners.add(changed);
+      return () => void listeners.delete(changed);
+    },
+  };
+}
+
+/**
+ * Draws the component again only when the selected part is another one (`===`). So select what stands in the record, or
+ * what a function made by `derived` gives, and build nothing new on the way.
+ */
+export function useLiveRecord<State, Part>(record: LiveRecord<State>, select: (state: State) => Part): Part {
+  return useSyncExternalStore(record.subscribe, () => select(record.current));
+}
+
+/** A value worked out from parts of a record, once for as long as these parts stay the same. */
+export function derived<State, const Inputs extends readonly unknown[], Value>(
+  inputs: (state: State) => Inputs,
+  compute: (...inputs: Inputs) => Value,
+): (state: State) => Value {
+  let last: { readonly inputs: Inputs; readonly value: Value } | null = null;
+  return (state) => {
+    const now = inputs(state);
+    if (!last || !now.every((input, place) => Object.is(input, last?.inputs[place]))) {
+      last = { inputs: now, value: compute(...now) };
+    }
+    return last.value;
+  };
+}

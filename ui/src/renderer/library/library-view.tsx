@@ -1,0 +1,3 @@
+export function LibraryView() {
+  return <h2>Song Library</h2>;
+}

@@ -1,0 +1,13 @@
+import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
+import type { HostActionResult } from '../../../src/bridges/show.ts';
+
+/**
+ * What comes to `qmr` with a later capability, as far as this page uses it. While a member is absent, so is everything
+ * that needs it. Once its channel stands in `src/bridges`, its line here goes.
+ */
+interface LaterMembers {
+  playPause(): Promise<HostActionResult>;
+  restartTrack(): Promise<HostActionResult>;
+}
+
+export type PageBridge = HostBridge & Partial<LaterMembers>;

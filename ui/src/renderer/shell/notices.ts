@@ -1,0 +1,29 @@
+import type { LiveRecord } from '../../components/live-record.ts';
+import type { NoticeTone } from '../../components/notice.tsx';
+import type { HostState } from './host-state.ts';
+
+const SHOWN_MS = 8000;
+
+export interface Notices {
+  /** One at a time: the next replaces it. An empty message hides it. */
+  show(message: string, tone: NoticeTone): void;
+  dismiss(): void;
+}
+
+export function createNotices(state: LiveRecord<HostState>): Notices {
+  let clearing: ReturnType<typeof setTimeout> | undefined;
+  const dismiss = () => {
+    clearTimeout(clearing);
+    state.change({ notice: null });
+  };
+  return {
+    dismiss,
+    show(message, tone) {
+      dismiss();
+      if (message === '') return;
+      state.change({ notice: { message, tone } });
+      // An error stays until the host has seen it.
+      if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
+    },
+  };
+}

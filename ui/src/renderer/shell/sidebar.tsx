@@ -1,0 +1,3 @@
+export function Sidebar() {
+  return <nav style={{ gridArea: 'side' }} aria-label="Workspace" />;
+}

@@ -1,0 +1,3 @@
+export function SingerRotation() {
+  return <h2>Singer Rotation</h2>;
+}

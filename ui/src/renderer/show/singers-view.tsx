@@ -1,0 +1,3 @@
+export function SingersView() {
+  return <h2>Singers</h2>;
+}

@@ -4,12 +4,12 @@ import { sameIdentity } from './media-identity.ts';
 import { identityAt } from './verified-media-file.ts';
 
 /** Null: the file tells none, changed while it was read, or can't be read. An import goes on without. */
-export async function readImportedVideoReleaseDate(path: string, signal: AbortSignal): Promise<string | null> {
+export async function readImportedVideoReleaseDate(path: string): Promise<string | null> {
   try {
     const before = await identityAt(path);
-    if (before === null || signal.aborted) return null;
-    const probed = await probeContainerFile(path, '.mp4', signal);
-    if (signal.aborted || !sameIdentity(await identityAt(path), before)) return null;
+    if (before === null) return null;
+    const probed = await probeContainerFile(path, '.mp4', null);
+    if (!sameIdentity(await identityAt(path), before)) return null;
     return readContainerMetadata(probed).releaseDate ?? null;
   } catch {
     return null;

@@ -1,0 +1,57 @@
+import { randomUUID } from 'node:crypto';
+import { metadataFromPath } from '../../domain/library/filename-metadata.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+import { utcDay } from './added-day.ts';
+import { applyHostCommand } from './apply-host-command.ts';
+import type { DatedSong } from './gathered-songs.ts';
+import type { ImportCommitOutcome, MetadataParsing } from './import-batch.ts';
+import type { LibraryRunning } from './library-running.ts';
+
+/**
+ * Brings songs of one folder into the library as it is now: from the search for duplicates to the saving nothing else
+ * can happen. All are saved, and told of, together.
+ */
+export function commitImported(
+  running: LibraryRunning,
+  songs: readonly DatedSong[],
+  parsing: MetadataParsing,
+): readonly ImportCommitOutcome[] {
+  const { store } = running;
+  const media = new Map<string, MediaRow>();
+  let { state } = running;
+  const outcomes = songs.map((song): ImportCommitOutcome => {
+    const { path, fingerprint } = song;
+    if (media.has(fingerprint) || store.byFingerprint(fingerprint) !== null) {
+      return { outcome: 'duplicate', needsReview: false };
+    }
+    const id = randomUUID();
+    const version = { id, ...versionOf(song, parsing) };
+    const added = applyHostCommand(running, state, { type: 'addVersion', version });
+    if (!added.outcome.ok) return { outcome: 'failed', needsReview: false };
+    state = added.state;
+    media.set(fingerprint, { id, path, fingerprint });
+    return { outcome: 'imported', needsReview: version.metadataAmbiguous };
+  });
+  if (media.size > 0) {
+    store.saveImportedMedia(state, [...media.values()], songs[0]?.importDirectory ?? null);
+    running.installShowState(state);
+    running.broadcast();
+  }
+  return outcomes;
+}
+
+function versionOf(
+  { path, releaseDate, addedDate }: DatedSong,
+  { metadataTemplates, metadataFormat }: MetadataParsing,
+): Omit<LibraryVersion, 'id'> & { readonly metadataAmbiguous: boolean } {
+  const { matchedTemplate, ambiguous, ...song } = metadataFromPath(path, metadataTemplates, metadataFormat);
+  return {
+    ...song,
+    rating: 'unrated',
+    localAddedDate: addedDate ?? utcDay(new Date()),
+    ...(releaseDate !== null && { releaseDate }),
+    ...(matchedTemplate !== null && { metadataTemplate: matchedTemplate }),
+    metadataAmbiguous: ambiguous,
+  };
+}

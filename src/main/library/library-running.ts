@@ -1,0 +1,16 @@
+import type { Desktop } from '../../platform/platform.ts';
+import type { Running } from '../running.ts';
+
+/** What the library uses of the running application. */
+export type LibraryRunning = Pick<
+  Running,
+  | 'store'
+  | 'state'
+  | 'settings'
+  | 'hostWindow'
+  | 'shuttingDown'
+  | 'installShowState'
+  | 'broadcast'
+  | 'tellHost'
+  | 'reportFault'
+> & { readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'> };

@@ -1,7 +1,9 @@
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
+import { absentLibraryFiles, type LibraryFiles } from './library/library-files.ts';
 import { absentLibraryImports, type LibraryImports } from './library/library-imports.ts';
 import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-backdrop.ts';
 import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pair-import.ts';
+import { MediaChecks } from './library/media-checks.ts';
 import { absentMediaReview, type MediaReview } from './library/media-review.ts';
 import { type AudienceOutput, absentAudienceOutput } from './playback/audience-output.ts';
 import { absentBumperMusic, type BumperMusic } from './playback/bumper-music.ts';
@@ -36,8 +38,10 @@ export interface Services {
   audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
   libraryImports: LibraryImports;
+  libraryFiles: LibraryFiles;
   lyricPairImport: LyricPairImport;
   mediaReview: MediaReview;
+  mediaChecks: MediaChecks;
   checkLyricBackdrop: CheckLyricBackdrop;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
@@ -68,8 +72,10 @@ export function absentServices(): Services {
     audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
     libraryImports: absentLibraryImports,
+    libraryFiles: absentLibraryFiles,
     lyricPairImport: absentLyricPairImport,
     mediaReview: absentMediaReview,
+    mediaChecks: new MediaChecks(),
     checkLyricBackdrop: absentLyricBackdropCheck,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,

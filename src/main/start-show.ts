@@ -9,6 +9,7 @@ import type { ApplicationLife } from '../platform/application-life.ts';
 import { startDesktop } from '../platform/index.ts';
 import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
 import { deployment } from './deployment.ts';
+import { startLibrary } from './library/start-library.ts';
 import { createAvailabilityDeadline } from './playback/availability-deadline.ts';
 import { hearSingerDisplay } from './playback/display-messages.ts';
 import { createDisplayPublication } from './playback/display-publication.ts';
@@ -155,6 +156,7 @@ async function buildShell(
 
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
+  startLibrary(channels, running, services);
   serveShow(channels, running, deadline, createHostCommands(running, services));
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;

@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto';
+import type { MediaReviewResult } from '../../bridges/library.ts';
+import { visibleVersions } from '../../domain/show/allowed-versions.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import type { LibraryRunning } from './library-running.ts';
+import { isLocalSong, localSong } from './local-song.ts';
+import type { MediaChecks } from './media-checks.ts';
+import { inspectMediaLocation } from './media-location.ts';
+import type { MediaReview } from './media-review.ts';
+import { MediaScan, type SongLocation } from './media-scan.ts';
+
+export interface LibraryReview extends MediaReview {
+  /** For the host, who waits for it and can cancel it. */
+  review(id: unknown): Promise<MediaReviewResult>;
+  cancelReview(id: unknown): void;
+  /** Quietly, for the library's list: ids of versions; null when it could not be found out now. */
+  missing(): Promise<readonly string[] | null>;
+}
+
+const RELINK = 'The source file is unavailable. Right-click the song in Song Library and choose Relink File.';
+
+export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChecks): LibraryReview {
+  const reviewed = new MediaScan();
+  const listed = new MediaScan();
+  const locations = () => songLocations(running);
+
+  return {
+    async review(id) {
+      if (running.shuttingDown || !isReviewId(id)) return { status: 'cancelled' };
+      const result = await reviewed.scan(id, locations);
+      if (result.status !== 'completed') return result;
+      const visible = new Set(visibleLocalSongs(running).map((version) => version.id));
+      return { ...result, issues: result.issues.filter(({ versionId }) => visible.has(versionId)) };
+    },
+    cancelReview(id) {
+      if (isReviewId(id)) reviewed.cancel(id);
+    },
+    async missing() {
+      if (running.shuttingDown) return null;
+      const result = await listed.scan(randomUUID(), locations);
+      if (result.status !== 'completed') return null;
+      return result.issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+    },
+    async refusalToQueue(versionId) {
+      if (localSong(running.state, versionId) === null) return null;
+      const path = running.store.media(versionId)?.path ?? null;
+      const reason = path === null ? 'missing' : await inspectMediaLocation(path);
+      if (running.shuttingDown) return 'The application is closing.';
+      if ((running.store.media(versionId)?.path ?? null) !== path) return 'The song link changed. Try adding it again.';
+      return reason === 'missing' || reason === 'invalid' ? RELINK : null;
+    },
+    cancel() {
+      reviewed.cancel(null);
+      listed.cancel(null);
+      mediaChecks.cancelAll();
+    },
+  };
+}
+
+function isReviewId(id: unknown): id is string {
+  return typeof id === 'string' && id.length === 36;
+}
+
+function visibleLocalSongs({ state, settings }: LibraryRunning): readonly LibraryVersion[] {
+  if (!settings.sourceVisibility.local) return [];
+  return visibleVersions(state, settings).filter(isLocalSong);
+}
+
+function songLocations(running: LibraryRunning): readonly SongLocation[] {
+  const paths = new Map(running.store.mediaLocations().map(({ id, path }) => [id, path]));
+  return visibleLocalSongs(running).map(({ id }) => ({ id, path: paths.get(id) ?? '' }));
+}

@@ -36,6 +36,10 @@ const PART_LABELS: ReadonlyMap<string, string> = new Map([
   ['ArrowRight', '→'],
 ]);
 
+export function isKeyCode(code: string): boolean {
+  return KEY_CODE.test(code);
+}
+
 /** One chord, its modifiers in their fixed order: "Shift+Control+KeyF" gives "Control+Shift+KeyF". */
 export function canonicalShortcut(binding: unknown): string {
   if (typeof binding !== 'string' || binding.length > 128) {
@@ -44,7 +48,7 @@ export function canonicalShortcut(binding: unknown): string {
   const held = binding.split('+');
   const key = held.pop() ?? '';
   const modifiers = MODIFIERS.filter((modifier) => held.includes(modifier));
-  if (!KEY_CODE.test(key) || modifiers.length !== held.length) throw new Refusal(`Invalid shortcut: ${binding}`);
+  if (!isKeyCode(key) || modifiers.length !== held.length) throw new Refusal(`Invalid shortcut: ${binding}`);
   return [...modifiers, key].join('+');
 }
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { classNames } from './class-names.ts';
 import { Icon, type IconName } from './icon.tsx';
 import styles from './notice.module.css';
 
@@ -21,7 +22,7 @@ export interface HostNoticeProps {
 
 export function HostNotice({ tone = 'info', title, message, onDismiss, children }: HostNoticeProps) {
   return (
-    <section className={`${styles.notice} ${styles[tone]}`} aria-label={title}>
+    <section className={classNames(styles.notice, styles[tone])} aria-label={title}>
       {onDismiss && (
         <button
           type="button"

@@ -1,0 +1,32 @@
+import type { ComponentProps } from 'react';
+import styles from './button.module.css';
+import { classNames } from './class-names.ts';
+import { Icon, type IconName } from './icon.tsx';
+import { Tooltip } from './tooltip.tsx';
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** One primary button a region or dialog: the main action. */
+  readonly tone?: 'plain' | 'primary' | 'danger';
+}
+
+export function Button({ tone = 'plain', className, ...rest }: ButtonProps) {
+  return <button type="button" className={classNames(styles.button, styles[tone], className)} {...rest} />;
+}
+
+export interface IconButtonProps extends ComponentProps<'button'> {
+  readonly icon: IconName;
+  /** What a screen reader says. */
+  readonly label: string;
+  /** What the tip says; the label when it isn't given. */
+  readonly tip?: string;
+}
+
+export function IconButton({ icon, label, tip = label, className, ...rest }: IconButtonProps) {
+  return (
+    <Tooltip text={tip}>
+      <button type="button" className={classNames(styles.button, styles.bare, className)} aria-label={label} {...rest}>
+        <Icon name={icon} />
+      </button>
+    </Tooltip>
+  );
+}

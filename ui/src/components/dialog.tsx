@@ -1,0 +1,71 @@
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import styles from './dialog.module.css';
+
+export interface DialogProps {
+  readonly title: string;
+  /** Under the title: what it is about. */
+  readonly subject?: ReactNode;
+  /** What Escape does; null: nothing, now or ever. */
+  readonly onCancel: (() => void) | null;
+  /** Enter in a field, or the button of the type "submit". */
+  readonly onSubmit?: () => void;
+  /** In pixels, 440 by itself. */
+  readonly width?: number;
+  readonly children: ReactNode;
+}
+
+/** Modal for as long as it is drawn. The focus goes to what has `autoFocus`, else to its first control. */
+export function Dialog({ title, subject, onCancel, onSubmit, width = 440, children }: DialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const titleId = useId();
+  // What a closed dialog holds can't take the focus: its content comes once it is open.
+  const [open, setOpen] = useState(false);
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    element?.showModal();
+    setOpen(true);
+    return () => element?.close();
+  }, []);
+  useLayoutEffect(() => {
+    if (!open || document.activeElement !== dialog.current) return;
+    dialog.current?.querySelector<HTMLElement>(':is(input, select, textarea, button):enabled')?.focus();
+  }, [open]);
+
+  const keyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    onCancel?.();
+  };
+  return (
+    <dialog
+      ref={dialog}
+      closedby="none"
+      className={styles.dialog}
+      style={{ width }}
+      aria-labelledby={titleId}
+      onKeyDown={keyDown}
+    >
+      {open && (
+        <form
+          noValidate
+          className={styles.form}
+          onSubmit={(event) => {
+            event.preventDefault();
+            onSubmit?.();
+          }}
+        >
+          <header>
+            <h2 id={titleId}>{title}</h2>
+            {subject && <p className={styles.subject}>{subject}</p>}
+          </header>
+          {children}
+        </form>
+      )}
+    </dialog>
+  );
+}
+
+/** The last line of a dialog, the main action last. */
+export function DialogButtons({ children }: { readonly children: ReactNode }) {
+  return <footer className={styles.buttons}>{children}</footer>;
+}

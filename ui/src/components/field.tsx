@@ -1,0 +1,58 @@
+import type { ComponentProps, ReactNode } from 'react';
+import styles from './field.module.css';
+
+interface FieldProps {
+  readonly label: ReactNode;
+  /** What is wrong with the value. */
+  readonly error?: string;
+}
+
+export function TextField({ label, error, ...rest }: FieldProps & ComponentProps<'input'>) {
+  return (
+    <label className={styles.field}>
+      {label}
+      <input className={styles.control} aria-invalid={error ? true : undefined} {...rest} />
+      {error && (
+        <span className={styles.error} role="alert">
+          {error}
+        </span>
+      )}
+    </label>
+  );
+}
+
+/** The options are its children. */
+export function SelectField({ label, error, ...rest }: FieldProps & ComponentProps<'select'>) {
+  return (
+    <label className={styles.field}>
+      {label}
+      <span className={styles.select}>
+        <select className={styles.control} aria-invalid={error ? true : undefined} {...rest} />
+      </span>
+      {error && (
+        <span className={styles.error} role="alert">
+          {error}
+        </span>
+      )}
+    </label>
+  );
+}
+
+export function CheckBox({ label, ...rest }: { readonly label: ReactNode } & ComponentProps<'input'>) {
+  return (
+    <label className={styles.check}>
+      <input type="checkbox" {...rest} />
+      {label}
+    </label>
+  );
+}
+
+/** A select in a toolbar, its label inside. */
+export function Pick({ label, ...rest }: { readonly label: string } & ComponentProps<'select'>) {
+  return (
+    <label className={styles.pick}>
+      <span>{label}</span>
+      <select {...rest} />
+    </label>
+  );
+}

@@ -1,0 +1,81 @@
+import { type ReactNode, type Ref, useCallback, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { classNames } from './class-names.ts';
+import styles from './long-list.module.css';
+import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
+
+export interface LongListHandle {
+  /** Brings the row into view and gives it the focus. Beyond the ends: the first or the last one. */
+  focusRow(index: number): void;
+  scrollToTop(): void;
+}
+
+export interface LongListProps {
+  readonly label: string;
+  readonly places: RowPlaces;
+  /**
+   * Draws one row: an element with `role="option"`, `data-row={index}`, `tabIndex`, `aria-posinset={index + 1}`,
+   * `aria-setsize` and the style `{ top }`.
+   */
+  readonly row: (index: number, top: number) => ReactNode;
+  /** Stays on top and scrolls sideways with the rows. */
+  readonly head?: ReactNode;
+  readonly className?: string | undefined;
+  readonly ref?: Ref<LongListHandle>;
+}
+
+/** A list of any length that draws only the rows that can be seen. */
+export function LongList({ label, places, row, head, className, ref }: LongListProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [view, setView] = useState({ top: 0, height: 0 });
+  const [focused, setFocused] = useState<number | null>(null);
+
+  const look = useCallback(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const { scrollTop: top, clientHeight: height } = element;
+    setView((before) => (before.top === top && before.height === height ? before : { top, height }));
+  }, []);
+  useLayoutEffect(() => {
+    look();
+    const observer = new ResizeObserver(look);
+    if (scroller.current) observer.observe(scroller.current);
+    return () => observer.disconnect();
+  }, [look]);
+
+  useImperativeHandle(ref, () => ({
+    focusRow(index) {
+      const wanted = Math.max(0, Math.min(index, places.count - 1));
+      flushSync(() => setFocused(wanted));
+      const element = list.current?.querySelector<HTMLElement>(`[data-row="${wanted}"]`);
+      // The head lies over the rows that scroll below it.
+      if (element) element.style.scrollMarginTop = `${list.current?.offsetTop ?? 0}px`;
+      element?.scrollIntoView({ block: 'nearest' });
+      element?.focus({ preventScroll: true });
+    },
+    scrollToTop: () => scroller.current?.scrollTo({ top: 0 }),
+  }));
+
+  return (
+    <div ref={scroller} className={classNames(styles.scroller, className)} onScroll={look}>
+      {head && <div className={styles.head}>{head}</div>}
+      <div
+        ref={list}
+        role="listbox"
+        aria-label={label}
+        className={styles.list}
+        style={{ height: places.height }}
+        onFocus={(event) => setFocused(rowOf(event.target))}
+        onBlur={() => setFocused(null)}
+      >
+        {rowsToDraw(places, view, focused).map((index) => row(index, places.top(index)))}
+      </div>
+    </div>
+  );
+}
+
+function rowOf(target: Element): number | null {
+  const index = target.closest<HTMLElement>('[data-row]')?.dataset.row;
+  return index === undefined ? null : Number(index);
+}

@@ -1,0 +1,55 @@
+/** Where each row of a long list lies, in pixels from the first. */
+export interface RowPlaces {
+  readonly count: number;
+  readonly height: number;
+  top(index: number): number;
+  /** The row at this height; the nearest one beyond the ends. */
+  at(offset: number): number;
+}
+
+export function evenRows(count: number, rowHeight: number): RowPlaces {
+  return {
+    count,
+    height: count * rowHeight,
+    top: (index) => index * rowHeight,
+    at: (offset) => clampRow(Math.floor(offset / rowHeight), count),
+  };
+}
+
+export function unevenRows(heights: readonly number[]): RowPlaces {
+  const tops = new Float64Array(heights.length + 1);
+  for (const [index, height] of heights.entries()) tops[index + 1] = (tops[index] ?? 0) + height;
+  return {
+    count: heights.length,
+    height: tops[heights.length] ?? 0,
+    top: (index) => tops[index] ?? 0,
+    at(offset) {
+      let [first, last] = [0, heights.length - 1];
+      while (first < last) {
+        const middle = (first + last + 1) >> 1;
+        if ((tops[middle] ?? 0) <= offset) first = middle;
+        else last = middle - 1;
+      }
+      return clampRow(first, heights.length);
+    },
+  };
+}
+
+/** The rows to draw: what is seen, some above and below, and the one with the focus, which would lose it otherwise. */
+export function rowsToDraw(
+  places: RowPlaces,
+  view: { readonly top: number; readonly height: number },
+  kept: number | null,
+): readonly number[] {
+  if (places.count === 0) return [];
+  const beyond = view.height / 2;
+  const first = places.at(view.top - beyond);
+  const last = places.at(view.top + view.height + beyond);
+  const rows = Array.from({ length: last - first + 1 }, (_, place) => first + place);
+  if (kept === null || kept >= places.count || (kept >= first && kept <= last)) return rows;
+  return kept < first ? [kept, ...rows] : [...rows, kept];
+}
+
+function clampRow(index: number, count: number): number {
+  return Math.max(0, Math.min(index, count - 1));
+}

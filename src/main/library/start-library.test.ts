@@ -1,0 +1,287 @@
+import { mkdirSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ImportJobProgress, library } from '../../bridges/library.ts';
+import type { RequestMember } from '../../bridges/members.ts';
+import { applyCommand } from '../../domain/show/apply-command.ts';
+import type { ShowCommand } from '../../domain/show/commands.ts';
+import { validState } from '../../domain/show/valid-state.ts';
+import type { MessageBox } from '../../platform/dialogs.ts';
+import { absentServices, type Services } from '../services.ts';
+import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
+import { startLibrary } from './start-library.ts';
+
+let trial: LibraryTrial;
+let services: Services;
+let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
+
+beforeEach(() => {
+  trial = libraryTrial();
+  services = absentServices();
+  handlers = new Map();
+  const channels = {
+    serve({ channel }: { readonly channel: string }, handler: (...values: never[]) => unknown) {
+      handlers.set(channel, (...values) => handler(...(values as never[])));
+    },
+    hearSingerDisplay() {},
+  };
+  startLibrary(channels, trial.running, services);
+});
+afterEach(async () => {
+  await services.libraryImports.wait();
+  trial.close();
+});
+
+/** As the host window's page does it. */
+async function ask<Values extends readonly unknown[], Reply>(
+  member: RequestMember<Values, Reply>,
+  ...values: readonly unknown[]
+): Promise<Reply> {
+  const handler = handlers.get(member.channel);
+  if (handler === undefined) throw new Error(`Nobody answers ${member.channel}.`);
+  return (await handler(...values)) as Reply;
+}
+
+function file(content: string, ...names: readonly string[]): string {
+  const path = join(trial.folder, ...names);
+  mkdirSync(join(path, '..'), { recursive: true });
+  writeFileSync(path, content);
+  return path;
+}
+
+function perform(command: ShowCommand): void {
+  const { showId, hostEpoch, revision, receipts } = trial.state;
+  const actor = { role: 'host' as const, id: 'host' };
+  const envelope = { commandId: `c${receipts.length}`, showId, hostEpoch, expectedRevision: revision, actor, command };
+  const { state, outcome } = applyCommand(trial.state, envelope, trial.settings);
+  if (!outcome.ok) throw new Error(outcome.message);
+  trial.running.store.save(state);
+  trial.state = state;
+}
+
+async function importSongs(...paths: readonly string[]): Promise<void> {
+  trial.choose = () => paths;
+  expect(await ask(library.importFiles)).toMatchObject({ phase: 'scanning' });
+  await services.libraryImports.wait();
+  expect(await ask(library.imports.status)).toMatchObject({ phase: 'completed', imported: paths.length });
+}
+
+function idOf(title: string): string {
+  const version = trial.state.versions.find((candidate) => candidate.title === title);
+  if (version === undefined) throw new Error(`There is no song "${title}".`);
+  return version.id;
+}
+
+function requestSong(title: string): void {
+  perform({ type: 'request', requestId: `request ${title}`, singerId: null, versionId: idOf(title) });
+}
+
+test('the host chooses what to import, and the window hears how it goes', async () => {
+  file('one', 'Folder', 'One.mp4');
+  let question: MessageBox | null = null;
+  trial.press = (box) => {
+    question = box;
+    return 1;
+  };
+  trial.choose = () => [join(trial.folder, 'Folder')];
+  const started = ask(library.importFiles, 'choose');
+  expect(services.libraryImports.busy).toBe(true);
+  await expect(ask(library.importFiles)).rejects.toThrow('An import is already in progress.');
+  const jobId = (await started)?.jobId;
+  expect(question).toMatchObject({ message: 'Import Songs', buttons: ['Choose Files…', 'Choose Folder…', 'Cancel'] });
+  expect(services.libraryImports.runningJob).toBe(jobId);
+  await services.libraryImports.wait();
+  expect(services.libraryImports).toMatchObject({ runningJob: null, busy: false });
+  await delay(250);
+  const pushed = trial.pushed.map(({ values }) => values[0] as ImportJobProgress);
+  expect(pushed.at(0)?.phase).toBe('scanning');
+  expect(pushed.at(-1)).toMatchObject({ jobId, phase: 'completed', imported: 1 });
+  expect(await ask(library.imports.results, jobId, 0, 25)).toMatchObject({ total: 1, nextOffset: null });
+
+  trial.press = (box) => box.cancel;
+  expect(await ask(library.importFiles, 'choose')).toBeNull();
+  trial.choose = () => null;
+  expect(await ask(library.importFiles, 'folder')).toBeNull();
+});
+
+test.each([
+  [library.importFiles, ['/a/path'], 'Invalid import type.'],
+  [library.imports.cancel, ['x'.repeat(129)], 'Invalid import.'],
+  [library.imports.results, ['job', '0', 25], 'Invalid import results request.'],
+  [library.imports.results, ['job', 0, 25], 'Invalid import results request.'],
+  [library.getLibraryMetadata, [Array(33).fill('id')], 'Invalid library metadata request.'],
+  [library.getLibraryMetadata, [['id'], 'yes'], 'Invalid library metadata request.'],
+  [library.revealMedia, ['nothing'], 'Song unavailable.'],
+])('%j refuses %j', async (member, values, sentence) => {
+  await expect(ask(member as RequestMember<readonly [], unknown>, ...values)).rejects.toThrow(sentence);
+});
+
+test('preferences that change during an import don’t change how its names are read', async () => {
+  const paths = Array.from({ length: 5 }, (_, index) => file(`song ${index}`, `Artist ${index} - Title.mp4`));
+  trial.choose = () => paths;
+  await ask(library.importFiles);
+  trial.settings = { ...trial.settings, metadataFormat: 'title-artist' };
+  await services.libraryImports.wait();
+  expect(trial.state.versions.map(({ title }) => title)).toEqual(Array(5).fill('Title'));
+});
+
+test('a moved song is missing, can not be queued, and comes back with its requests', async () => {
+  const path = file('one', 'One.mp4');
+  await importSongs(path, file('two', 'Two.mp4'));
+  const id = idOf('One');
+  requestSong('One');
+  expect(await ask(library.getMissingLocalMedia)).toEqual([]);
+  const moved = join(trial.folder, 'Moved.mp4');
+  renameSync(path, moved);
+
+  expect(await ask(library.getMissingLocalMedia)).toEqual([id]);
+  expect(await ask(library.reviewMedia, crypto.randomUUID())).toEqual({
+    status: 'completed',
+    checked: 2,
+    issues: [{ versionId: id, filename: 'One.mp4', reason: 'missing' }],
+  });
+  expect(await services.mediaReview.refusalToQueue(id)).toMatch(/^The source file is unavailable\./);
+  await expect(ask(library.revealMedia, id)).rejects.toThrow('The source file is unavailable.');
+
+  const { revision } = trial.state;
+  trial.choose = () => [moved];
+  expect(await ask(library.relinkMedia, id)).toEqual({ ok: true, notice: 'Song file relinked.' });
+  expect(await ask(library.getMissingLocalMedia)).toEqual([]);
+  expect(await services.mediaReview.refusalToQueue(id)).toBeNull();
+  await ask(library.revealMedia, id);
+  expect(trial.revealed).toEqual([moved]);
+  expect(trial.state).toMatchObject({ revision, requests: [{ versionId: id, status: 'accepted' }] });
+});
+
+test('a replacement with other content is asked about, loses its rating and its promotion', async () => {
+  await importSongs(file('one', 'One.mp4'), file('two', 'Two.mp4'));
+  const id = idOf('One');
+  trial.state = {
+    ...trial.state,
+    versions: trial.state.versions.map((version) => ({ ...version, rating: 'clean' as const })),
+  };
+  requestSong('One');
+  requestSong('Two');
+  perform({ type: 'promoteRequest', requestId: 'request One' });
+  perform({ type: 'setPolicy', policy: { ageRestricted: true, includeVersionIds: null, excludeVersionIds: [] } });
+  expect(trial.state.promotedRequestId).toBe('request One');
+
+  trial.choose = () => [join(trial.folder, 'Two.mp4')];
+  expect(await ask(library.relinkMedia, id)).toMatchObject({ ok: false, error: /already in the library/ });
+  const replacement = file('one, remastered', 'New.mp4');
+  trial.choose = () => [replacement];
+  expect(await ask(library.relinkMedia, id)).toEqual({ ok: true, cancelled: true });
+  trial.press = () => {
+    writeFileSync(replacement, 'written again');
+    return 0;
+  };
+  expect(await ask(library.relinkMedia, id)).toMatchObject({ ok: false, error: /changed while relinking/ });
+  trial.press = () => 0;
+  expect(await ask(library.relinkMedia, id)).toMatchObject({ ok: true, notice: /^Replacement linked\./ });
+
+  trial.restart();
+  expect(trial.running.store.media(id)?.path).toBe(replacement);
+  expect(trial.state.versions.find((version) => version.id === id)?.rating).toBe('unrated');
+  expect(trial.state.promotedRequestId).toBeNull();
+  expect(validState(trial.state, true)).toBe(true);
+});
+
+test('a song that plays is not relinked, and a check ends with whatever stops playback', async () => {
+  const path = file('one', 'One.mp4');
+  await importSongs(path);
+  requestSong('One');
+  trial.choose = () => {
+    truncateSync(path, 64 * 1024 * 1024);
+    setImmediate(() => services.mediaChecks.cancelAll());
+    return [path];
+  };
+  expect(await ask(library.relinkMedia, idOf('One'))).toMatchObject({ ok: false, error: /could not read this file/ });
+  perform({ type: 'stage' });
+  perform({ type: 'start', generationId: 'generation' });
+  expect(await ask(library.relinkMedia, idOf('One'))).toEqual({
+    ok: false,
+    error: 'Stop the active performance before relinking this song.',
+  });
+});
+
+test('songs are removed one by one or by folder, and their files stay', async () => {
+  const inFolder = [file('one', 'Songs', 'One.mp4'), file('two', 'Songs', 'deep', 'Two.mp4')];
+  const beside = file('three', 'Songs too', 'Three.mp4');
+  await importSongs(...inFolder, beside, file('four', 'Four.mp4'));
+  const boxes: string[] = [];
+  trial.press = (box) => {
+    boxes.push(box.message);
+    return 0;
+  };
+  requestSong('Two');
+  const folder = { kind: 'parent', id: idOf('One') };
+  expect(await ask(library.removeLocalMedia, folder)).toMatchObject({ ok: false, error: /queued or playing/ });
+  perform({ type: 'removeRequest', requestId: 'request Two' });
+  expect(boxes).toEqual([]);
+
+  expect(await ask(library.removeLocalMedia, folder)).toEqual({
+    ok: true,
+    notice: '2 songs removed from the library. Files were kept.',
+  });
+  expect(await ask(library.removeLocalMedia, { kind: 'file', id: idOf('Four') })).toMatchObject({ ok: true });
+  expect(boxes).toEqual(['Remove 2 songs from Songs?', 'Remove “Four” from the library?']);
+  const entries = [{ id: idOf('Three'), filename: 'Three.mp4', folder: join(trial.folder, 'Songs too') }];
+  expect(await ask(library.getLibraryMediaEntries)).toEqual(entries);
+  expect(await ask(library.getLibraryFilenames)).toEqual({ [idOf('Three')]: 'Three.mp4' });
+
+  trial.choose = () => [trial.folder];
+  trial.press = () => {
+    renameSync(beside, `${beside}.mp4`);
+    trial.running.store.relinkMedia(trial.running.store.media(idOf('Three')) ?? expect.fail(), `${beside}.mp4`);
+    return 0;
+  };
+  expect(await ask(library.removeLocalMedia, { kind: 'folder' })).toMatchObject({
+    ok: false,
+    error: /^Could not remove the selected library entries\./,
+  });
+  expect(await ask(library.getLibraryMediaEntries)).toHaveLength(1);
+  await importSongs(...inFolder);
+  trial.restart();
+  expect(trial.state.versions).toHaveLength(6);
+});
+
+test('nothing is changed when the show became another one while the host was asked', async () => {
+  await importSongs(file('one', 'One.mp4'));
+  trial.press = () => {
+    trial.state = { ...trial.state, hostEpoch: 'restored' };
+    return 0;
+  };
+  const removal = ask(library.removeLocalMedia, { kind: 'file', id: idOf('One') });
+  expect(services.libraryFiles.busy).toBe(true);
+  expect(await ask(library.relinkMedia, idOf('One'))).toMatchObject({ ok: false, error: /^Finish the current/ });
+  expect(await removal).toEqual({ ok: false, error: 'The show changed. Choose the files again.' });
+  expect(services.libraryFiles.busy).toBe(false);
+});
+
+test('a review tells why a file can not be used, and can be cancelled', async () => {
+  const names = ['Gone', 'Empty', 'Link', 'Good'];
+  await importSongs(...names.map((name) => file(name, `${name}.mp4`)));
+  rmSync(join(trial.folder, 'Gone.mp4'));
+  file('', 'Empty.mp4');
+  rmSync(join(trial.folder, 'Link.mp4'));
+  symlinkSync(join(trial.folder, 'Good.mp4'), join(trial.folder, 'Link.mp4'));
+
+  const id = crypto.randomUUID();
+  const review = ask(library.reviewMedia, id);
+  expect(await ask(library.reviewMedia, crypto.randomUUID())).toEqual({ status: 'busy' });
+  await ask(library.cancelMediaReview, crypto.randomUUID());
+  const result = await review;
+  expect(result.status === 'completed' && result.issues.map(({ filename, reason }) => [filename, reason])).toEqual([
+    ['Gone.mp4', 'missing'],
+    ['Empty.mp4', 'invalid'],
+    ['Link.mp4', 'invalid'],
+  ]);
+
+  const cancelled = ask(library.reviewMedia, id);
+  await ask(library.cancelMediaReview, id);
+  expect(await cancelled).toEqual({ status: 'cancelled' });
+  expect(await ask(library.reviewMedia, 'short')).toEqual({ status: 'cancelled' });
+  trial.settings = { ...trial.settings, sourceVisibility: { ...trial.settings.sourceVisibility, local: false } };
+  expect(await ask(library.reviewMedia, id)).toEqual({ status: 'completed', checked: 0, issues: [] });
+});

@@ -38,7 +38,7 @@ export async function openHostPage(options: HostPageOptions): Promise<OpenHostPa
   const files = await buildPage();
   const server = createServer((request, response) => {
     const name = new URL(request.url ?? '/', 'http://localhost').pathname.slice(1);
-    const content = files.get(name);
+    const content = name === 'favicon.ico' ? '' : files.get(name);
     response.writeHead(content === undefined ? 404 : 200, { 'content-type': TYPES[extname(name)] ?? 'text/plain' });
     response.end(content);
   }).listen(0, '127.0.0.1');

@@ -7,14 +7,14 @@ import type { ShowPolicy, ShowState } from './state.ts';
 
 /** True when a version may be queued and played. */
 export function allowedVersion(
-  state: ShowState,
+  { policy }: Pick<ShowState, 'policy'>,
   version: LibraryVersion | undefined,
   blacklist: SongBlacklistMatcher,
 ): version is LibraryVersion {
   return (
     version !== undefined &&
     version.removedFromLibrary !== true &&
-    allowedByPolicy(state.policy, version) &&
+    allowedByPolicy(policy, version) &&
     !blacklist.isBlocked(version)
   );
 }

@@ -38,6 +38,30 @@ export function useLiveRecord<State, Part>(record: LiveRecord<State>, select: (s
   return useSyncExternalStore(record.subscribe, () => select(record.current));
 }
 
+/**
+ * Runs the effect now and whenever one of the inputs is another one; what it returns ends it before the next run. Returns
+ * the function that ends it for good.
+ */
+export function follow<State, const Inputs extends readonly unknown[]>(
+  record: LiveRecord<State>,
+  inputs: (state: State) => Inputs,
+  effect: (inputs: NoInfer<Inputs>) => (() => void) | undefined,
+): () => void {
+  let last = inputs(record.current);
+  let end = effect(last);
+  const unsubscribe = record.subscribe(() => {
+    const now = inputs(record.current);
+    if (now.every((input, place) => Object.is(input, last[place]))) return;
+    last = now;
+    end?.();
+    end = effect(now);
+  });
+  return () => {
+    unsubscribe();
+    end?.();
+  };
+}
+
 /** A value worked out from parts of a record, once for as long as these parts stay the same. */
 export function derived<State, const Inputs extends readonly unknown[], Value>(
   inputs: (state: State) => Inputs,

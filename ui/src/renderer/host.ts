@@ -3,39 +3,68 @@ import type { HostCommand } from '../../../src/bridges/host-command.ts';
 import type { SettingsPatch } from '../../../src/domain/settings/settings.ts';
 import { createLiveRecord, type LiveRecord, useLiveRecord } from '../components/live-record.ts';
 import type { PageBridge } from './page-bridge.ts';
-import { createActionRunner, type RunAction } from './shell/action-runner.ts';
+import { type ActionRunner, createActionRunner } from './shell/action-runner.ts';
 import { type DialogName, type DialogSubjects, withoutDialogs } from './shell/dialogs.ts';
-import { type HostState, INITIAL_HOST_STATE, type View } from './shell/host-state.ts';
+import { type HostState, INITIAL_HOST_STATE } from './shell/host-state.ts';
+import { createNavigation, type Navigation } from './shell/navigation.ts';
 import { createNotices, type Notices } from './shell/notices.ts';
+import { createPageSettings, type PageSettings } from './shell/page-settings.ts';
 
 /** What every panel of the host window works with. */
-export interface Host {
+export interface Host extends ActionRunner, Navigation {
   readonly bridge: PageBridge;
   readonly state: LiveRecord<HostState>;
   readonly notices: Notices;
-  readonly runAction: RunAction;
+  readonly settings: PageSettings;
   /** Changes the show; the new one comes by itself. */
   sendCommand(command: HostCommand, successText: string | null): Promise<void>;
+  /** As an action: busy, then a notice if it failed. To tell of a failure yourself take `settings.write`. */
   saveSettings(patch: SettingsPatch): Promise<void>;
-  openView(view: View): void;
   openDialog<Name extends DialogName>(name: Name, subject: DialogSubjects[Name]): void;
   closeDialog(name: DialogName): void;
+  /** Asks yes or no; no is what happens by itself. `action` stands on the button that says yes. */
+  confirm(text: string, action: string): Promise<boolean>;
 }
 
 export function createHost(bridge: PageBridge): Host {
   const state = createLiveRecord(INITIAL_HOST_STATE);
   const notices = createNotices(state);
-  const runAction = createActionRunner(state, notices);
+  const runner = createActionRunner(state, notices);
+  const settings = createPageSettings(bridge, state);
+
+  const openDialog: Host['openDialog'] = (name, subject) =>
+    state.change({ dialogs: { ...state.current.dialogs, [name]: subject } });
+  const closeDialog = (name: DialogName) => state.change({ dialogs: withoutDialogs(state.current.dialogs, [name]) });
+
   return {
     bridge,
     state,
     notices,
-    runAction,
-    sendCommand: (command, successText) => runAction(() => bridge.command(command), successText),
-    saveSettings: (patch) => runAction(async () => state.change({ settings: await bridge.saveSettings(patch) }), null),
-    openView: (view) => state.change({ view }),
-    openDialog: (name, subject) => state.change({ dialogs: { ...state.current.dialogs, [name]: subject } }),
-    closeDialog: (name) => state.change({ dialogs: withoutDialogs(state.current.dialogs, [name]) }),
+    settings,
+    ...runner,
+    ...createNavigation(state, settings, notices),
+    openDialog,
+    closeDialog,
+    sendCommand: (command, successText) => runner.runAction(() => bridge.command(command), successText),
+    saveSettings: (patch) =>
+      runner.runAction(async () => {
+        try {
+          await settings.write(patch);
+        } catch (error) {
+          // The menu has marked the new value already.
+          await bridge.refreshMenu().catch(() => {});
+          throw error;
+        }
+      }, null),
+    confirm: (text, action) =>
+      new Promise((resolve) => {
+        const answer = (agreed: boolean) => {
+          closeDialog('question');
+          resolve(agreed);
+        };
+        state.current.dialogs.question?.answer(false);
+        openDialog('question', { text, action, answer });
+      }),
   };
 }
 

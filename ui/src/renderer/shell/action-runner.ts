@@ -9,27 +9,43 @@ export type ActionReply =
   | { readonly ok: true; readonly notice?: string; readonly cancelled?: boolean }
   | { readonly ok: false; readonly error?: string; readonly preparing?: boolean };
 
-/** Runs what the host asked for and turns its end into one notice. The window is busy until then. */
-export type RunAction = (
-  // biome-ignore lint/suspicious/noConfusingVoidType: most channels answer with nothing.
-  operation: () => Promise<ActionReply | void>,
-  successText: string | null,
-) => Promise<void>;
+export interface ActionRunner {
+  /** The window is busy until the operation has ended; its end becomes one notice. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: many channels answer with nothing.
+  runAction(operation: () => Promise<ActionReply | void>, successText: string | null): Promise<void>;
+  /** Busy likewise, but whoever asked tells the host how it ended. */
+  whileBusy<Result>(operation: () => Promise<Result>): Promise<Result>;
+}
 
-export function createActionRunner(state: LiveRecord<HostState>, notices: Notices): RunAction {
-  return async (operation, successText) => {
+export function createActionRunner(state: LiveRecord<HostState>, notices: Notices): ActionRunner {
+  const whileBusy = async <Result>(operation: () => Promise<Result>) => {
+    // Stop may run beside another action: counted, so that the first to end doesn't free the window.
     state.change({ actionsRunning: state.current.actionsRunning + 1 });
     try {
-      const reply = (await operation()) ?? { ok: true };
-      if (!reply.ok) notices.show(reply.error || NOT_COMPLETED, reply.preparing ? 'info' : 'error');
-      else if (!reply.cancelled)
-        notices.show(reply.notice ?? successText ?? '', successText === null ? 'info' : 'success');
-    } catch (error) {
-      notices.show(failureText(error), 'error');
+      return await operation();
     } finally {
       state.change({ actionsRunning: state.current.actionsRunning - 1 });
     }
   };
+  return {
+    whileBusy,
+    runAction: (operation, successText) =>
+      whileBusy(async () => {
+        try {
+          const reply = (await operation()) ?? { ok: true };
+          if (!reply.ok) return notices.show(...refusalNotice(reply));
+          if (reply.cancelled) return;
+          notices.show(reply.notice ?? successText ?? '', successText === null ? 'info' : 'success');
+        } catch (error) {
+          notices.show(failureText(error), 'error');
+        }
+      }),
+  };
+}
+
+/** Media that is still being prepared is no error: the host presses Play again later. */
+export function refusalNotice(reply: ActionReply & { readonly ok: false }): [text: string, tone: 'info' | 'error'] {
+  return [reply.error || NOT_COMPLETED, reply.preparing ? 'info' : 'error'];
 }
 
 /** The sentence of a question that failed. */

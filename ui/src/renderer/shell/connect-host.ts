@@ -1,19 +1,56 @@
 import type { ShowState } from '../../../../src/domain/show/state.ts';
+import { follow } from '../../components/live-record.ts';
 import type { Host } from '../host.ts';
+import { followLibraryFiles } from '../library/follow-library-files.ts';
+import { followTimeline } from '../playback/follow-timeline.ts';
+import { followShowClock } from '../show/show-clock.ts';
 import { failureText } from './action-runner.ts';
+import { performAppAction } from './app-actions.ts';
+import { markAppearance } from './appearance.ts';
+import { listenToKeys } from './keyboard.ts';
+import { loadSettings } from './load-settings.ts';
+import { menuContext } from './menu-context.ts';
 
 /** Brings what the main process knows into the window, and keeps it current for as long as the page lives. */
-export function connectHost({ bridge, state, notices }: Host): void {
+export function connectHost(host: Host): void {
+  const { bridge, state, notices } = host;
+
   const takeShow = (show: ShowState) => {
     const held = state.current.show;
     if (!held || show.revision >= held.revision) state.change({ show });
   };
+  // Every subscription comes before its question, so that nothing is lost in between.
   bridge.subscribe(takeShow);
   bridge.getState().then(takeShow, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
 
-  bridge.onSettings((settings) => state.change({ settings }));
-  bridge.getSettings().then(({ settings, path }) => {
-    state.change({ settings, settingsPath: path });
-    return bridge.appReady();
-  });
+  bridge.onShortcuts((shortcuts) => state.change({ shortcuts }));
+  bridge.getShortcuts().then(
+    ({ shortcuts, path, error }) => {
+      state.change({ shortcuts, shortcutsPath: path });
+      if (error) notices.show(`${error} Defaults are active until the file is fixed and the app restarted.`, 'error');
+    },
+    (error) => notices.show(`Could not load keyboard shortcuts: ${failureText(error)}`, 'error'),
+  );
+  bridge.getAppVersion().then(
+    (version) => state.change({ version }),
+    () => {},
+  );
+  bridge.onShowNotice(notices.show);
+  bridge.onAppAction((action) => performAppAction(host, action));
+
+  const takeSize = () => state.change({ windowWidth: innerWidth, windowHeight: innerHeight });
+  addEventListener('resize', takeSize);
+  takeSize();
+
+  followShowClock(state);
+  followTimeline(bridge, state);
+  followLibraryFiles(bridge, state, notices);
+  follow(
+    state,
+    (current) => [menuContext(current)],
+    ([context]) => void bridge.updateMenuContext(context).catch(() => {}),
+  );
+  markAppearance(state);
+  listenToKeys(host);
+  void loadSettings(host);
 }

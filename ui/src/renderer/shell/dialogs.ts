@@ -10,22 +10,32 @@ export interface DialogSubjects {
   readonly editSong: { readonly versionId: string };
   readonly missingFiles: true;
   readonly libraryFiles: true;
+  readonly question: Question;
 }
 
 export type DialogName = keyof DialogSubjects;
 export type OpenDialogs = { readonly [Name in DialogName]?: DialogSubjects[Name] };
 
+export type PreferencesSection = 'general' | 'appearance' | 'keyboard-shortcuts' | 'updates';
+
 export interface PreferencesPlace {
-  readonly section: string;
+  readonly section: PreferencesSection;
   /** Another number asks for the section again, also when Preferences is open already. */
   readonly request: number;
 }
 
-export function isAnyDialogOpen(dialogs: OpenDialogs): boolean {
-  return Object.keys(dialogs).length > 0;
+export interface Question {
+  readonly text: string;
+  /** On the button that says yes. */
+  readonly action: string;
+  readonly answer: (agreed: boolean) => void;
+}
+
+export function isAnyOpen(dialogs: OpenDialogs, names: readonly DialogName[]): boolean {
+  return names.some((name) => dialogs[name] !== undefined);
 }
 
 export function withoutDialogs(dialogs: OpenDialogs, closed: readonly DialogName[]): OpenDialogs {
-  if (!closed.some((name) => name in dialogs)) return dialogs;
+  if (!isAnyOpen(dialogs, closed)) return dialogs;
   return Object.fromEntries(Object.entries(dialogs).filter(([name]) => !closed.some((other) => other === name)));
 }

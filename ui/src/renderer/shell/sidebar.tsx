@@ -1,3 +1,72 @@
+import { useEffect, useRef } from 'react';
+import { Icon } from '../../components/icon.tsx';
+import { Badge } from '../../components/signs.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { pendingRequests } from '../show/queue.ts';
+import type { View } from './shell-state.ts';
+import styles from './sidebar.module.css';
+import { VIEWS, type ViewDescription } from './views.tsx';
+
 export function Sidebar() {
-  return <nav style={{ gridArea: 'side' }} aria-label="Workspace" />;
+  return (
+    <nav className={styles.sidebar} aria-label="Workspace">
+      <LibrarySearch />
+      <ViewGroup name="Workspace" />
+      <ViewGroup name="Host Workspace" />
+    </nav>
+  );
+}
+
+function LibrarySearch() {
+  const { state, openView } = useHost();
+  const text = useHostState((current) => current.searchText);
+  const focusWanted = useHostState((current) => current.searchFocusWanted);
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!focusWanted) return;
+    field.current?.focus();
+    state.change({ searchFocusWanted: false });
+  }, [focusWanted, state]);
+  return (
+    <label className={styles.search}>
+      <Icon name="search" />
+      <input
+        ref={field}
+        type="search"
+        aria-label="Search library"
+        placeholder="Search songs"
+        value={text}
+        onChange={(event) => {
+          state.change({ searchText: event.target.value, revealedVersionId: '' });
+          openView('library');
+        }}
+      />
+    </label>
+  );
+}
+
+const VIEW_NAMES = Object.keys(VIEWS) as readonly View[];
+
+function ViewGroup({ name }: { readonly name: ViewDescription['group'] }) {
+  const { openView } = useHost();
+  const current = useHostState((state) => state.view);
+  const pending = useHostState(pendingRequests).length;
+  return (
+    <section className={styles.group}>
+      <h2>{name}</h2>
+      {VIEW_NAMES.filter((view) => VIEWS[view].group === name && VIEWS[view].Content).map((view) => (
+        <button
+          key={view}
+          type="button"
+          className={styles.view}
+          aria-current={view === current ? 'page' : undefined}
+          onClick={() => openView(view)}
+        >
+          <Icon name={VIEWS[view].icon} />
+          <span>{VIEWS[view].label}</span>
+          {view === 'requests' && pending > 0 && <Badge tone="count">{pending}</Badge>}
+        </button>
+      ))}
+    </section>
+  );
 }

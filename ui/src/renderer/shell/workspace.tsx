@@ -1,21 +1,34 @@
 import type { CSSProperties } from 'react';
 import { fitHostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
+import { classNames } from '../../components/class-names.ts';
 import { derived } from '../../components/live-record.ts';
+import { EmptyNote } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
-import { LibraryView } from '../library/library-view.tsx';
 import { Transport } from '../playback/transport.tsx';
-import { RequestsView } from '../show/requests-view.tsx';
 import { SingerRotation } from '../show/singer-rotation.tsx';
-import { SingersView } from '../show/singers-view.tsx';
-import type { HostState, View } from './host-state.ts';
+import type { HostState } from './host-state.ts';
+import { Notifications } from './notifications.tsx';
+import { OpenDialogs } from './open-dialogs.tsx';
 import { Sidebar } from './sidebar.tsx';
 import { TopBar } from './top-bar.tsx';
+import { VIEWS } from './views.tsx';
 import styles from './workspace.module.css';
 
 const panelSizes = derived(
-  ({ settings, windowWidth, windowHeight }: HostState) => [settings, windowWidth, windowHeight],
-  ({ hostPanelSizes, hostVisiblePanels }, width, height) =>
-    fitHostPanelSizes(hostPanelSizes, width, height, hostVisiblePanels.navigation),
+  ({ settings, windowWidth, windowHeight }: HostState) => [
+    settings.hostPanelSizes,
+    settings.hostVisiblePanels.navigation,
+    windowWidth,
+    windowHeight,
+  ],
+  (saved, sidebarShown, width, height) => {
+    const { sidebar, queue, libraryQueue } = fitHostPanelSizes(saved, width, height, sidebarShown);
+    return {
+      '--sidebar-width': `${sidebar}px`,
+      '--queue-width': `${queue}px`,
+      '--queue-height': `${libraryQueue}px`,
+    } as CSSProperties;
+  },
 );
 
 /** The regions of the host window. Each panel fills its region and scrolls in itself. */
@@ -23,23 +36,18 @@ export function Workspace() {
   const layout = useHostState((state) => state.settings.layout);
   const panels = useHostState((state) => state.settings.hostVisiblePanels);
   const sizes = useHostState(panelSizes);
-  const places = {
-    '--sidebar': `${sizes.sidebar}px`,
-    '--queue': `${sizes.queue}px`,
-    '--library-queue': `${sizes.libraryQueue}px`,
-  } as CSSProperties;
+  const shape = classNames(
+    styles.workspace,
+    layout === 'library' && styles.libraryLayout,
+    !panels.navigation && styles.noSidebar,
+    !panels.queue && styles.noQueue,
+    !panels.library && styles.noMain,
+  );
   return (
-    <div
-      className={styles.workspace}
-      data-layout={layout}
-      data-sidebar={panels.navigation}
-      data-main={panels.library}
-      data-queue={panels.queue}
-      style={places}
-    >
+    <div className={shape} style={sizes}>
       <TopBar />
       {panels.navigation && <Sidebar />}
-      <main className={styles.main}>
+      <main className={styles.main} hidden={!panels.library}>
         <CurrentView />
       </main>
       {panels.queue && (
@@ -52,21 +60,15 @@ export function Workspace() {
           <Transport />
         </section>
       )}
+      <Notifications />
+      <OpenDialogs />
     </div>
   );
 }
 
-const VIEWS: Readonly<Record<View, () => React.ReactNode>> = {
-  library: LibraryView,
-  playlists: () => null,
-  sources: () => null,
-  requests: RequestsView,
-  singers: SingersView,
-  remote: () => null,
-};
-
 function CurrentView() {
-  const View = VIEWS[useHostState((state) => state.view)];
+  const { Content } = VIEWS[useHostState((state) => state.view)];
   const loaded = useHostState((state) => state.show !== null);
-  return loaded ? <View /> : <p className={styles.loading}>Loading your show…</p>;
+  if (!loaded) return <EmptyNote tone="loading">Loading your show…</EmptyNote>;
+  return Content && <Content />;
 }

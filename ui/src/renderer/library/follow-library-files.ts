@@ -1,0 +1,56 @@
+import { follow, type LiveRecord } from '../../components/live-record.ts';
+import type { PageBridge } from '../page-bridge.ts';
+import type { HostState } from '../shell/host-state.ts';
+import type { Notices } from '../shell/notices.ts';
+
+const MISSING_FILES_MS = 15_000;
+
+/** Keeps the names of the songs' files, and which of them are missing. */
+export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
+  // The names of a large library are megabytes: asked for only when songs or files have changed.
+  follow(
+    state,
+    ({ show, mediaRevision }) => [show?.versions, mediaRevision],
+    ([versions]) => {
+      if (!versions) return;
+      let current = true;
+      bridge.getLibraryFilenames().then(
+        (fileNames) => current && state.change({ fileNames }),
+        () => notices.show('Filename search is unavailable.', 'error'),
+      );
+      return () => {
+        current = false;
+      };
+    },
+  );
+  follow(
+    state,
+    ({ view, show, settings, mediaRevision }) => [
+      view === 'library' && settings.sourceVisibility.local,
+      show?.versions.length,
+      mediaRevision,
+    ],
+    ([looking, versionCount]) => {
+      if (!looking || versionCount === undefined) return;
+      let current = true;
+      let asking = false;
+      const ask = async () => {
+        if (asking) return;
+        asking = true;
+        // Null, and a failure: not known now. What is known stays.
+        const missing = await bridge.getMissingLocalMedia().catch(() => null);
+        asking = false;
+        if (!current || !missing) return;
+        const held = state.current.missingMedia;
+        if (missing.length === held.size && missing.every((id) => held.has(id))) return;
+        state.change({ missingMedia: new Set(missing) });
+      };
+      const asked = setInterval(ask, MISSING_FILES_MS);
+      void ask();
+      return () => {
+        current = false;
+        clearInterval(asked);
+      };
+    },
+  );
+}

@@ -1,0 +1,43 @@
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { remainingPauseSeconds } from '../../../../src/domain/show/playback-commands.ts';
+import { requestAvailable } from '../../../../src/domain/show/singer-availability.ts';
+import type { QueueRequest } from '../../../../src/domain/show/state.ts';
+import { derived } from '../../components/live-record.ts';
+import { type HostState, isBusy } from '../shell/host-state.ts';
+import { isSongAllowed, orderedQueue, stagedRequest } from '../show/queue.ts';
+
+/** Also while it is paused. */
+export const playingRequest = ({ show }: HostState): QueueRequest | null =>
+  (show?.playback && byId.find(show.requests, show.playback.requestId)) || null;
+
+/** What is next may not be played under the policy that counts now. */
+export const isStagedBlocked = (state: HostState): boolean => {
+  const staged = stagedRequest(state);
+  return staged !== null && !isSongAllowed(state, staged.versionId);
+};
+
+export const pauseSecondsLeft = ({ show, now }: HostState): number => (show ? remainingPauseSeconds(show, now) : 0);
+
+/** Someone who waits could sing now. */
+const isAnyoneReady = derived(
+  (state: HostState) => [state.show, state.settings, state.now, orderedQueue(state)],
+  (show, settings, now, queue) =>
+    show !== null &&
+    queue.some(
+      (request) =>
+        request.status === 'accepted' &&
+        requestAvailable(show, request, now) &&
+        isSongAllowed({ show, settings }, request.versionId),
+    ),
+);
+
+export const canPlay = (state: HostState): boolean => {
+  if (isBusy(state) || state.playPauseRunning) return false;
+  if (playingRequest(state)) return true;
+  return (
+    !isStagedBlocked(state) && pauseSecondsLeft(state) === 0 && (stagedRequest(state) !== null || isAnyoneReady(state))
+  );
+};
+
+export const canSeek = (state: HostState): boolean =>
+  playingRequest(state) !== null && state.timeline?.seekable === true && !state.timeline.seeking;

@@ -1,0 +1,48 @@
+import type { Host } from '../host.ts';
+import { failureText, refusalNotice } from '../shell/action-runner.ts';
+import { isStagedBlocked, playingRequest } from './can-play.ts';
+
+export const STAGED_BLOCKED =
+  'The next song is unavailable under the current policy. Change the queue or policy before starting.';
+
+/** Not a busy action: the host may go on working while a song is being checked. */
+export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {
+  if (!bridge.playPause || state.current.playPauseRunning) return;
+  if (!playingRequest(state.current) && isStagedBlocked(state.current)) {
+    notices.show(STAGED_BLOCKED, 'error');
+    return;
+  }
+  state.change({ playPauseRunning: true });
+  try {
+    const reply = await bridge.playPause();
+    if (!reply.ok) notices.show(...refusalNotice(reply));
+  } catch (error) {
+    notices.show(failureText(error), 'error');
+  } finally {
+    state.change({ playPauseRunning: false });
+  }
+}
+
+export async function restartTrack({ bridge, runAction }: Host): Promise<void> {
+  const { restartTrack: restart } = bridge;
+  if (restart) await runAction(restart, null);
+}
+
+export async function skipCurrent({ state, confirm, sendCommand }: Host): Promise<void> {
+  const generationId = state.current.show?.playback?.generationId;
+  if (!generationId) return;
+  const agreed = await confirm('Skip this performance? This consumes the singer’s turn.', 'Skip');
+  if (agreed) await sendCommand({ type: 'skip', generationId, confirmed: true }, null);
+}
+
+export async function seekBy({ bridge, runAction }: Host, seconds: number): Promise<void> {
+  const { getTimeline, seek } = bridge;
+  if (!getTimeline || !seek) return;
+  await runAction(async () => {
+    const { generation, position, duration, seekable, seeking } = await getTimeline();
+    if (generation === null || !seekable || seeking) {
+      return { ok: false, error: 'The current song is not ready to seek.' };
+    }
+    return seek({ generation, position: Math.max(0, Math.min(duration - 0.001, position + seconds)) });
+  }, null);
+}

@@ -1,0 +1,86 @@
+import { formatShortcut } from '../../../../src/domain/settings/key-binding.ts';
+import { isTextEditingKey, type KeyChord, shortcutMatches } from '../../../../src/domain/settings/key-chord.ts';
+import {
+  SHORTCUT_ACTIONS,
+  type ShortcutAction,
+  type ShortcutActionId,
+  type ShortcutMap,
+} from '../../../../src/domain/settings/shortcuts.ts';
+import type { Host } from '../host.ts';
+import { performAppAction } from './app-actions.ts';
+import { type DialogName, isAnyOpen } from './dialogs.ts';
+import type { HostState } from './host-state.ts';
+
+/** On the list whose focus makes the keys of the queue work. */
+export const QUEUE_SCOPE = { 'data-shortcut-scope': 'queue' };
+/** On a field that records the keys pressed in it. */
+export const SHORTCUT_CAPTURE = { 'data-shortcut-capture': '' };
+
+/** Where the focus is, as far as it matters to a key. */
+export interface KeyFocus {
+  readonly inField: boolean;
+  readonly onButton: boolean;
+  readonly inQueue: boolean;
+}
+
+const ANYWHERE: readonly ShortcutActionId[] = [
+  'search',
+  'preferences',
+  'keybindings',
+  'appearance',
+  'accentColor',
+  'toggleHostFullscreen',
+];
+const BLOCKING_DIALOGS: readonly DialogName[] = [
+  'preferences',
+  'editRequest',
+  'editSong',
+  'addToQueue',
+  'addToPlaylist',
+  'question',
+];
+
+/** The action that a key press asks for now; null: the key is somebody else's. */
+export function actionOfKey(
+  chord: KeyChord,
+  { inField, onButton, inQueue }: KeyFocus,
+  state: Pick<HostState, 'shortcuts' | 'dialogs' | 'actionsRunning'>,
+): ShortcutActionId | null {
+  if (inField && isTextEditingKey(chord)) return null;
+  const isMeantHere = ({ scope }: ShortcutAction) =>
+    scope === 'application' || scope === 'host' || (scope === 'queue' && inQueue);
+  const action = SHORTCUT_ACTIONS.find(
+    (candidate) => isMeantHere(candidate) && shortcutMatches(state.shortcuts, candidate.id, chord),
+  );
+  if (!action) return null;
+  const taken = inField || onButton;
+  if (taken && !(chord.control || chord.meta || chord.alt || /^F\d+$/.test(chord.code))) return null;
+  if (ANYWHERE.includes(action.id)) return action.id;
+  if (taken || isAnyOpen(state.dialogs, BLOCKING_DIALOGS)) return null;
+  return state.actionsRunning > 0 && action.id !== 'stop' ? null : action.id;
+}
+
+export function listenToKeys(host: Host): void {
+  addEventListener('keydown', (event) => {
+    const { target, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
+    if (event.defaultPrevented || event.repeat || event.isComposing || !(target instanceof Element)) return;
+    if (target.closest('[data-shortcut-capture]')) return;
+    const focus = {
+      inField: target.matches('input, textarea, select') || (target instanceof HTMLElement && target.isContentEditable),
+      onButton: target.matches('button, summary, a[href]'),
+      inQueue: target.closest('[data-shortcut-scope="queue"]') !== null,
+    };
+    const action = actionOfKey({ code, control, alt, shift, meta }, focus, host.state.current);
+    if (!action) return;
+    event.preventDefault();
+    performAppAction(host, action);
+  });
+}
+
+/** What a tip says of an action and its keys: "Preferences (Ctrl+,, Cmd+,, Alt+,)". */
+export function shortcutHint(shortcuts: ShortcutMap, label: string, action: ShortcutActionId): string {
+  const keys = shortcuts[action].map(formatShortcut).join(', ');
+  if (keys === '') return label;
+  const scope = SHORTCUT_ACTIONS.find(({ id }) => id === action)?.scope;
+  return `${label} (${keys}${scope === 'player' ? '; player window' : ''})`;
+}

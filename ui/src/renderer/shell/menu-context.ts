@@ -1,0 +1,26 @@
+import type { WorkspaceMenuContext } from '../../../../src/bridges/shell.ts';
+import { derived } from '../../components/live-record.ts';
+import { canPlay, canSeek, playingRequest } from '../playback/can-play.ts';
+import { type HostState, isBusy } from './host-state.ts';
+
+/** What the application's menu has to know to offer only what would work now. */
+export const menuContext = derived(
+  (state: HostState) => [
+    isBusy(state) || state.importPickerOpen,
+    Object.keys(state.dialogs).length > 0,
+    state.importActive,
+    canPlay(state),
+    state.show !== null,
+    playingRequest(state) !== null,
+    canSeek(state),
+  ],
+  (busy, modal, videoImportBlocked, canPlay, canStop, performanceActive, canSeek): WorkspaceMenuContext => ({
+    busy,
+    modal,
+    videoImportBlocked,
+    canPlay,
+    canStop,
+    performanceActive,
+    canSeek,
+  }),
+);

@@ -1,0 +1,13 @@
+import { HostNotice } from '../../components/notice.tsx';
+import { useHost, useHostState } from '../host.ts';
+import styles from './workspace.module.css';
+
+export function Notifications() {
+  const { notices } = useHost();
+  const notice = useHostState((state) => state.notice);
+  return (
+    <section className={styles.notices} aria-label="Notifications">
+      {notice && <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />}
+    </section>
+  );
+}

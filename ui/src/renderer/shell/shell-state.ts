@@ -1,0 +1,49 @@
+import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
+import type { Settings } from '../../../../src/domain/settings/settings.ts';
+import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
+import type { NoticeTone } from '../../components/notice.tsx';
+import type { OpenDialogs } from './dialogs.ts';
+
+/** What the main panel shows. "remote" is the view of Dada Rorav. */
+export type View = 'library' | 'playlists' | 'sources' | 'requests' | 'singers' | 'remote';
+
+export interface ShellState {
+  readonly settings: Settings;
+  /** Empty until the settings are loaded. */
+  readonly settingsPath: string;
+  readonly systemPrefersDark: boolean;
+  readonly shortcuts: ShortcutMap;
+  readonly shortcutsPath: string;
+  /** Of the application; empty until it is known. */
+  readonly version: string;
+
+  readonly view: View;
+  readonly dialogs: OpenDialogs;
+  readonly notice: { readonly message: string; readonly tone: NoticeTone } | null;
+  /** Actions that the host waits for. */
+  readonly actionsRunning: number;
+  /** The next accent colour is being saved. */
+  readonly accentCycling: boolean;
+  /** The search field takes the focus as soon as it is there. */
+  readonly searchFocusWanted: boolean;
+  /** In page pixels, which grow with the zoom. */
+  readonly windowWidth: number;
+  readonly windowHeight: number;
+}
+
+export const INITIAL_SHELL_STATE: ShellState = {
+  settings: DEFAULT_SETTINGS,
+  settingsPath: '',
+  systemPrefersDark: true,
+  shortcuts: DEFAULT_SHORTCUTS,
+  shortcutsPath: '',
+  version: '',
+  view: 'library',
+  dialogs: {},
+  notice: null,
+  actionsRunning: 0,
+  accentCycling: false,
+  searchFocusWanted: false,
+  windowWidth: 1440,
+  windowHeight: 900,
+};

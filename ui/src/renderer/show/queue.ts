@@ -1,0 +1,43 @@
+import { allowedVersion } from '../../../../src/domain/show/allowed-versions.ts';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { orderedFuture } from '../../../../src/domain/show/ordered-future.ts';
+import type { QueueRequest } from '../../../../src/domain/show/state.ts';
+import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
+import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
+import { derived } from '../../components/live-record.ts';
+import type { HostState } from '../shell/host-state.ts';
+
+const NONE: readonly never[] = [];
+
+/** The waiting requests in the order in which they will be sung. */
+export const orderedQueue = derived(
+  ({ show, settings, now }: HostState) => [show, settings.rotationMode, now],
+  (show, mode, now) => (show ? orderedFuture(show, mode, now) : NONE),
+);
+
+export const selectedRequest = derived(
+  (state: HostState) => [orderedQueue(state), state.selectedRequestId],
+  (queue, id) => queue.find((request) => request.id === id) ?? null,
+);
+
+export const pendingRequests = derived(
+  ({ show }: HostState) => [show?.requests],
+  (requests = NONE) => requests.filter((request) => request.status === 'pending'),
+);
+
+export const stagedRequest = ({ show }: HostState): QueueRequest | null =>
+  (show?.stagedRequestId && byId.find(show.requests, show.stagedRequestId)) || null;
+
+/** The songs that may be queued now: neither the show's policy nor a blacklist is against them. */
+export const allowedLibrary = derived(
+  ({ show, settings }: HostState) => [show?.versions, show?.policy, settings.songBlacklist, settings.artistBlacklist],
+  (versions, policy, songBlacklist, artistBlacklist): readonly LibraryVersion[] => {
+    if (!versions || !policy) return NONE;
+    const blacklist = compileSongBlacklist({ songBlacklist, artistBlacklist });
+    return versions.filter((version) => allowedVersion({ policy }, version, blacklist));
+  },
+);
+
+export function isSongAllowed({ show, settings }: Pick<HostState, 'show' | 'settings'>, versionId: string): boolean {
+  return show !== null && allowedVersion(show, byId.find(show.versions, versionId), compileSongBlacklist(settings));
+}

@@ -1,0 +1,12 @@
+import type { ShowState } from '../../../../src/domain/show/state.ts';
+
+export interface ShowPageState {
+  /** Null until the first one has come. */
+  readonly show: ShowState | null;
+  /** Epoch milliseconds. Moves only while a start or a singer's return lies ahead. */
+  readonly now: number;
+  /** The highlighted turn of the rotation; empty: none. */
+  readonly selectedRequestId: string;
+}
+
+export const INITIAL_SHOW_STATE: ShowPageState = { show: null, now: 0, selectedRequestId: '' };

@@ -3,7 +3,7 @@ import type { Devtools } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
 import type { WindowOptions } from './platform.ts';
-import { type Lender, type Targets, watchTargets } from './targets.ts';
+import { type Targets, watchTargets } from './targets.ts';
 
 interface BrowserRun extends Browser {
   readonly targets: Targets;
@@ -19,11 +19,14 @@ export interface RunListeners {
 /** The browser ends with its last window, and may die. It is started whenever somebody needs it. */
 export interface BrowserRuns {
   current(): Promise<Browser>;
-  openTarget(
-    options: StartPage,
-    lenders: readonly Lender[],
-  ): Promise<{ readonly devtools: Devtools; readonly targetId: string }>;
+  /** An empty window. */
+  openTarget(startPage: StartPage): Promise<OpenedTarget>;
   close(): Promise<void>;
+}
+
+export interface OpenedTarget {
+  readonly devtools: Devtools;
+  readonly targetId: string;
 }
 
 type StartPage = Pick<WindowOptions, 'title' | 'background'>;
@@ -63,14 +66,13 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
     if (run) await run.then((browser) => browser.close(), reportFault);
   };
 
-  const openTarget: BrowserRuns['openTarget'] = async (startPage, lenders) => {
+  const openTarget = async (startPage: StartPage): Promise<OpenedTarget> => {
     const { devtools, targets } = await current();
-    const first = targets.takeFirst();
-    if (first !== null) return { devtools, targetId: first };
-    if (lenders.length > 0) return { devtools, targetId: await targets.open(lenders, startPageAddress(startPage)) };
+    const targetId = await targets.open(startPageAddress(startPage));
+    if (targetId !== null) return { devtools, targetId };
     // On some systems the browser outlives its last window, and then has none from which another could be opened.
     await close();
-    return openTarget(startPage, lenders);
+    return openTarget(startPage);
   };
 
   return { current, openTarget, close };

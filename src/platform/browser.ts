@@ -26,11 +26,19 @@ export interface BrowserOptions {
   readonly startPage: string;
 }
 
-/** For tests: the monitors of a browser without a screen, for example "1920x1080,1280x720". */
-const testScreens = process.env.MELVANE_TEST_SCREENS ?? '';
+interface Surroundings {
+  /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
+  readonly testScreens: string | null;
+  readonly headless: boolean;
+}
 
-const headless =
-  testScreens !== '' || (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+function lookAround(): Surroundings {
+  const { MELVANE_TEST_SCREENS, DISPLAY, WAYLAND_DISPLAY } = process.env;
+  const testScreens = MELVANE_TEST_SCREENS || null;
+  const hasScreen = process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
+  if (!hasScreen && !testScreens) console.log('There is no screen: the windows are open, but nobody sees them.');
+  return { testScreens, headless: !hasScreen || testScreens !== null };
+}
 
 function findBrowser(): string {
   const places = browserPlaces(process.platform, process.env);
@@ -44,7 +52,8 @@ function findBrowser(): string {
 }
 
 function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
-  const screens = (testScreens || '1920x1080').split(',').map((size) => `{${size}}`);
+  const { testScreens, headless } = lookAround();
+  const screens = (testScreens ?? '1920x1080').split(',').map((size) => `{${size}}`);
   return [
     `--user-data-dir=${browserFolder}`,
     `--app=${startPage}`,
@@ -116,7 +125,6 @@ function isRunning(processId: number): boolean {
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
-  if (headless && !testScreens) console.log('There is no screen: the windows are open, but nobody sees them.');
   await waitForFreeProfile(options.browserFolder);
   const child = spawn(program, browserArguments(options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

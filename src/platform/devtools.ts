@@ -2,10 +2,19 @@ import type { Readable, Writable } from 'node:stream';
 import type { CDPEvents, CDPSession } from 'puppeteer-core';
 import { createSignal, type Emitter } from './signal.ts';
 
+/** The page or the browser went away before it had answered. */
+export class Gone extends Error {
+  override readonly name = 'Gone';
+}
+
+export function ignoreGone(error: unknown): void {
+  if (!(error instanceof Gone)) throw error;
+}
+
 /** The browser itself, or one page of it. */
 export interface DevtoolsSession {
   readonly id: string;
-  /** Fails when the browser refuses, and when the page or the browser goes away before it has answered. */
+  /** Fails when the browser refuses, and with `Gone`. */
   readonly send: CDPSession['send'];
   on<Name extends keyof CDPEvents>(event: Name, listener: (value: CDPEvents[Name]) => void): () => void;
 }
@@ -41,7 +50,7 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
     for (const [id, question] of waiting) {
       if (session !== null && question.session !== session) continue;
       waiting.delete(id);
-      question.reject(new Error(`${question.method}: ${reason}`));
+      question.reject(new Gone(`${question.method}: ${reason}`));
     }
   };
 
@@ -84,7 +93,7 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
     id: session,
     send: (method, params) =>
       new Promise((resolve, reject) => {
-        if (!open) return reject(new Error(`${method}: the browser is gone`));
+        if (!open) return reject(new Gone(`${method}: the browser is gone`));
         const id = ++lastId;
         waiting.set(id, { method, session, resolve, reject });
         output.write(`${JSON.stringify({ id, method, params, ...(session ? { sessionId: session } : {}) })}\0`);

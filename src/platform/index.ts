@@ -4,8 +4,9 @@ import type { ApplicationLife } from './application-life.ts';
 import { startPageAddress } from './browser-runs.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
-import type { FileDialogs } from './dialogs.ts';
+import { ignoreGone } from './devtools.ts';
 import { reportFault } from './faults.ts';
+import { createFileDialogs } from './files-dialog.ts';
 import { createMenus } from './menus-windows.ts';
 import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
@@ -26,12 +27,10 @@ export interface DesktopOptions {
   readonly background: string;
 }
 
-const notYet = async (): Promise<never> => {
-  throw new Error('There are no file dialogs yet.');
-};
-const noFileDialogs: FileDialogs = { openFile: notYet, openFiles: notYet, chooseFolder: notYet, saveAs: notYet };
-
-export async function startDesktop(application: ApplicationLife, options: DesktopOptions): Promise<Desktop> {
+export async function startDesktop(
+  application: Pick<ApplicationLife, 'quit' | 'attachDesktop'>,
+  options: DesktopOptions,
+): Promise<Desktop> {
   const { pagesFolder, profileFolder } = options;
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();
@@ -44,15 +43,17 @@ export async function startDesktop(application: ApplicationLife, options: Deskto
     layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
   });
   const screens = watchScreens();
-  const firstPage = await windows.somePage();
+  const firstPage = await windows.somePage().catch(async (error: unknown) => {
+    await server.close();
+    throw error;
+  });
   await screens.refresh(firstPage);
   const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
 
   const observer = setInterval(() => {
-    const [window] = windows.all();
-    if (!window) return;
-    windows.observe().catch(reportFault);
-    windows.somePage().then(screens.refresh).catch(reportFault);
+    const page = windows.livingPage();
+    const observed = [windows.observe(), ...(page ? [screens.refresh(page)] : [])];
+    Promise.all(observed).catch(ignoreGone).catch(reportFault);
   }, OBSERVE_EVERY_MS);
 
   const { layer } = windows;
@@ -74,7 +75,7 @@ export async function startDesktop(application: ApplicationLife, options: Deskto
     colourScheme,
     clipboard,
     programs: createSystemPrograms(),
-    files: noFileDialogs,
+    files: createFileDialogs(layer),
     showMessage,
     browserRestored: windows.browserRestored,
     async closeWindows() {

@@ -14,7 +14,9 @@ export async function sendMedia(
   response: ServerResponse,
 ): Promise<void> {
   const gone = new AbortController();
-  response.once('close', () => gone.abort());
+  response.once('close', () => {
+    if (!response.writableFinished) gone.abort();
+  });
   const headers = Object.fromEntries(
     Object.entries(request.headers).flatMap(([name, value]) =>
       name === 'cookie' || value === undefined ? [] : [[name, String(value)]],

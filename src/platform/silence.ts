@@ -2,10 +2,10 @@ import type { DevtoolsSession } from './devtools.ts';
 
 /** The browser can mute a page only by hand, so everything in the page that can sound is found and stopped. */
 export async function silencePage(session: DevtoolsSession): Promise<void> {
+  // Among the objects found are prototypes, which refuse.
   const sources = {
-    'HTMLMediaElement.prototype': 'function () { for (const element of this) element.muted = true; }',
-    'AudioContext.prototype':
-      'function () { for (const context of this) if (context.state !== "closed") context.suspend(); }',
+    'HTMLMediaElement.prototype': 'function () { for (const element of this) try { element.muted = true; } catch {} }',
+    'AudioContext.prototype': 'function () { for (const context of this) context.suspend().catch(() => {}); }',
   };
   for (const [prototype, stop] of Object.entries(sources)) {
     const { result } = await session.send('Runtime.evaluate', { expression: prototype, objectGroup: 'silence' });

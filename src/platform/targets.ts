@@ -1,67 +1,67 @@
 import { randomUUID } from 'node:crypto';
 import type { Browser } from './browser.ts';
-import type { DevtoolsSession } from './devtools.ts';
 import { reportFault } from './faults.ts';
 
 const LONGEST_OPENING_MS = 5_000;
 
-/** A living page that can open another window. */
-export interface Lender {
-  readonly targetId: string;
-  readonly page: { readonly session: DevtoolsSession };
-}
-
 /** The pages of one run of the browser, each in a window of its own. */
 export interface Targets {
-  /** The page with which the browser began, as long as no window has taken it. */
-  takeFirst(): string | null;
-  /**
-   * Opens another window. Only a page can open one without the furniture of a browser, so a living one has to lend
-   * itself; from its side it is closed off, as if it had never opened anything.
-   */
-  open(lenders: readonly Lender[], address: string): Promise<string>;
+  /** An empty window; it shows the address only if the browser didn't have one ready. Null: no page is left to open it. */
+  open(address: string): Promise<string | null>;
 }
 
 export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   const ours = new Set([firstTarget]);
-  let first: string | null = firstTarget;
+  const crashed = new Set<string>();
+  let unused: string | null = firstTarget;
   let opening: { readonly mark: string; found(targetId: string): void } | null = null;
   let last: Promise<unknown> = Promise.resolve();
 
-  const look = ({ targetInfo }: { targetInfo: { targetId: string; type: string; url: string } }) => {
+  const look = ({ targetInfo }: { readonly targetInfo: { targetId: string; type: string; url: string } }) => {
     const { targetId, type, url } = targetInfo;
     if (type !== 'page' || ours.has(targetId)) return;
     if (opening && url.includes(opening.mark)) {
       ours.add(targetId);
       opening.found(targetId);
-    } else if (!opening || !['', 'about:blank', ':'].includes(url)) {
+    } else if (!opening || !['', ':', 'about:blank'].includes(url)) {
       // No page may open windows, and nor may the user.
       devtools.send('Target.closeTarget', { targetId }).catch(() => {});
     }
   };
   devtools.on('Target.targetCreated', look);
   devtools.on('Target.targetInfoChanged', look);
+  devtools.on('Target.targetCrashed', ({ targetId }) => crashed.add(targetId));
   devtools.on('Target.targetDestroyed', ({ targetId }) => {
     ours.delete(targetId);
-    if (targetId === first) first = null;
+    if (targetId === unused) unused = null;
   });
 
-  const openFrom = async ({ targetId, page }: Lender, address: string) => {
+  /**
+   * Only a page can open a window without the furniture of a browser. From the page's side it is closed off, as if it
+   * had never opened anything: each window has a process of its own.
+   */
+  const askPage = async (targetId: string, address: string) => {
+    const session = await devtools.attach(targetId);
+    try {
+      // In a world of its own: the page's scripts have no part in this.
+      const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: targetId });
+      await session.send('Runtime.evaluate', {
+        expression: `void open(${JSON.stringify(address)}, '', 'popup,noopener')`,
+        contextId: executionContextId,
+        userGesture: true,
+      });
+    } finally {
+      devtools.send('Target.detachFromTarget', { sessionId: session.id }).catch(() => {});
+    }
+  };
+
+  const openFrom = async (lender: string, address: string): Promise<string> => {
     const mark = randomUUID();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const late = setTimeout(() => reject(new Error('The browser opened no window.')), LONGEST_OPENING_MS);
     opening = { mark, found: resolve };
     try {
-      const ask = async () => {
-        // A world of its own: the page's scripts have no part in this.
-        const world = await page.session.send('Page.createIsolatedWorld', { frameId: targetId });
-        await page.session.send('Runtime.evaluate', {
-          expression: `void open(${JSON.stringify(`${address}&mark=${mark}`)}, '', 'popup,noopener')`,
-          contextId: world.executionContextId,
-          userGesture: true,
-        });
-      };
-      ask().catch(reject);
+      askPage(lender, `${address}&mark=${mark}`).catch(reject);
       return await promise;
     } finally {
       clearTimeout(late);
@@ -71,23 +71,25 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
   };
 
+  const open = async (address: string): Promise<string | null> => {
+    const ready = unused;
+    unused = null;
+    if (ready !== null) return ready;
+    if (ours.size === 0) return null;
+    const lenders = [...ours].sort((one, other) => Number(crashed.has(one)) - Number(crashed.has(other)));
+    for (const lender of lenders) {
+      try {
+        return await openFrom(lender, address);
+      } catch (error) {
+        reportFault(error);
+      }
+    }
+    throw new Error('No window could be opened.');
+  };
+
   return {
-    takeFirst() {
-      const taken = first;
-      first = null;
-      return taken;
-    },
-    open(lenders, address) {
-      const result = last.then(async () => {
-        for (const lender of lenders) {
-          try {
-            return await openFrom(lender, address);
-          } catch (error) {
-            reportFault(error);
-          }
-        }
-        throw new Error('No window could be opened.');
-      });
+    open(address) {
+      const result = last.then(() => open(address));
       last = result.catch(() => {});
       return result;
     },

@@ -2,6 +2,7 @@ import { capturePage } from './capture.ts';
 import type { Devtools, DevtoolsSession } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { PageConnection } from './page-connection.ts';
+import { PAGE_ORIGIN } from './page-server.ts';
 import { silencePage } from './silence.ts';
 
 /** The page of a window, as the browser shows it. */
@@ -33,6 +34,7 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
   let loader: string | null = null;
   let loading: PromiseWithResolvers<void> | null = null;
   let scripts: readonly string[] = [];
+  let lost = false;
 
   /** A milestone may arrive before the browser has told which load it belongs to. */
   const checkMilestones = () => {
@@ -91,6 +93,9 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
       current.promise.catch(() => {});
       loading = current;
       try {
+        // A dead page does nothing at all until it is sent somewhere.
+        if (lost) await session.send('Page.navigate', { url: `${PAGE_ORIGIN}/start` });
+        lost = false;
         await exchangeScripts(newScripts);
         await Promise.race([
           navigate(address, current.promise),
@@ -101,6 +106,7 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
       }
     },
     lose() {
+      lost = true;
       loading?.reject(new Error('The page was lost while it was loading.'));
     },
     async setHidden(hidden) {

@@ -1,3 +1,4 @@
+import { Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { NativeWindow, Placement, WindowState } from './native-window.ts';
 import type { Rectangle } from './platform.ts';
@@ -45,7 +46,7 @@ export function createWindowPlacement(
   /** One at a time, so that nobody sees the window halfway through a change. */
   const change = (work: (living: NativeWindow) => Promise<Placement>): Promise<void> => {
     const result = last.then(async () => {
-      if (!native) throw new Error('The window has to be loaded again.');
+      if (!native) throw new Gone('The window has no page.');
       note(await work(native));
     });
     last = result.catch(() => {});

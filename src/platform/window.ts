@@ -1,5 +1,6 @@
 import { findChange } from '../shared/record-change.ts';
-import type { Devtools } from './devtools.ts';
+import type { OpenedTarget } from './browser-runs.ts';
+import { ignoreGone } from './devtools.ts';
 import { findNativeWindow } from './native-window.ts';
 import { RECORD_CHANNEL } from './page-bridge.ts';
 import type { PageConnection } from './page-connection.ts';
@@ -15,7 +16,7 @@ import type { Wire } from './wire.ts';
 /** What a window needs of the desktop that it stands on. */
 export interface WindowGround {
   /** An empty window of the browser, which may have to be started anew for it. */
-  openTarget(options: WindowOptions): Promise<{ readonly devtools: Devtools; readonly targetId: string }>;
+  openTarget(options: WindowOptions): Promise<OpenedTarget>;
   connect(window: AppWindow, options: WindowOptions): PageConnection;
   focusedWindow(): AppWindow | null;
 }
@@ -52,12 +53,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   const placement = createWindowPlacement(
     { bounds: { x: 0, y: 0, width, height }, state: shown === 'hidden' ? 'minimized' : 'normal' },
     events,
-    async (hidden) => {
-      const shown = current;
-      await shown?.page.setHidden(hidden).catch((error: unknown) => {
-        if (shown === current) throw error;
-      });
-    },
+    async (hidden) => current?.page.setHidden(hidden).catch(ignoreGone),
   );
   const page = () => {
     if (current) return current.page;

@@ -1,6 +1,6 @@
 import { isRecord } from '../shared/record.ts';
 import { createBrowserRuns } from './browser-runs.ts';
-import type { DevtoolsSession } from './devtools.ts';
+import { type DevtoolsSession, ignoreGone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { MessageDesk } from './messages.ts';
 import { preparePageConnection } from './page-connection.ts';
@@ -11,15 +11,17 @@ import { createSignal, type Signal } from './signal.ts';
 import { createSystemDesk, type SystemDesk } from './system-desk.ts';
 import { createPlatformWindow, type PlatformWindow, type WindowGround } from './window.ts';
 
-/** A browser that dies sooner than this after its start isn't started again until somebody needs it. */
-const SHORTEST_RUN_MS = 10_000;
+/** A browser that keeps dying so soon isn't started again until somebody needs it. */
+const SHORT_RUN_MS = 10_000;
+const SHORT_RUNS = 3;
 
 export interface Windows {
   readonly layer: SystemDesk;
   create(options: WindowOptions): Promise<AppWindow>;
   all(): readonly AppWindow[];
   optionsOf(window: AppWindow): WindowOptions | null;
-  /** Some living page of ours; the browser is started when there is none. */
+  livingPage(): DevtoolsSession | null;
+  /** A living page, for which the browser is started where needed. */
   somePage(): Promise<DevtoolsSession>;
   observe(): Promise<void>;
   /** What a window says about itself and its surroundings. */
@@ -43,10 +45,16 @@ export function createWindows({ server, messages, browserFolder, startPage, laye
   const browserRestored = createSignal<void>(reportFault);
   let lastWindow = 0;
   let lastPage = 0;
+  let shortRuns = 0;
   let closing = false;
 
   const each = () => [...windows.values()];
   const withTarget = (targetId: string) => each().find((window) => window.page()?.targetId === targetId);
+
+  const livingPage = () =>
+    each()
+      .find((window) => window.layer() !== null)
+      ?.page()?.page.session ?? null;
 
   const runs = createBrowserRuns(
     { server, browserFolder, startPage },
@@ -62,7 +70,8 @@ export function createWindows({ server, messages, browserFolder, startPage, laye
           return;
         }
         for (const window of lost) window.pageGone(true);
-        if (lost.length === 0 || lastedMs < SHORTEST_RUN_MS) return;
+        shortRuns = lastedMs < SHORT_RUN_MS ? shortRuns + 1 : 0;
+        if (lost.length === 0 || shortRuns > SHORT_RUNS) return;
         runs.current().then(() => browserRestored.emit(), reportFault);
       },
     },
@@ -78,10 +87,7 @@ export function createWindows({ server, messages, browserFolder, startPage, laye
   layer.handle('window:link', (window, value) => windows.get(window)?.events.linkFollowed.emit(String(value)));
 
   const ground: WindowGround = {
-    async openTarget(options) {
-      const lenders = each().flatMap((window) => window.page() ?? []);
-      return runs.openTarget(options, lenders);
-    },
+    openTarget: runs.openTarget,
     connect(window, { bridge }) {
       const sender = { window, page: ++lastPage };
       return preparePageConnection(server, {
@@ -121,15 +127,10 @@ export function createWindows({ server, messages, browserFolder, startPage, laye
     },
     all: () => [...windows.keys()],
     optionsOf: (window) => windows.get(window)?.options ?? null,
-    async somePage() {
-      const living = each()
-        .find((window) => window.layer() !== null)
-        ?.page();
-      return living ? living.page.session : (await runs.current()).firstPage;
-    },
+    livingPage,
+    somePage: async () => livingPage() ?? (await runs.current()).firstPage,
     async observe() {
-      // A window may go while it is looked at.
-      await Promise.all(each().map((window) => window.observe().catch(() => {})));
+      await Promise.all(each().map((window) => window.observe().catch(ignoreGone)));
     },
     factsChanged,
     browserRestored,

@@ -20,6 +20,7 @@ interface LaterMembers {
   restartTrack(): Promise<HostActionResult>;
   getTimeline(): Promise<TimelineSnapshot>;
   onTimeline(callback: (timeline: TimelineSnapshot) => void): () => void;
+  getLocalControlStatus(): Promise<unknown>;
   seek(input: { readonly generation: string; readonly position: number }): Promise<HostActionResult>;
 }
 

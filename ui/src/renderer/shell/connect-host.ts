@@ -1,8 +1,8 @@
-import type { ShowState } from '../../../../src/domain/show/state.ts';
 import { follow } from '../../components/live-record.ts';
 import type { Host } from '../host.ts';
 import { followLibraryFiles } from '../library/follow-library-files.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
+import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
 import { failureText } from './action-runner.ts';
 import { performAppAction } from './app-actions.ts';
@@ -15,14 +15,8 @@ import { menuContext } from './menu-context.ts';
 export function connectHost(host: Host): void {
   const { bridge, state, notices } = host;
 
-  const takeShow = (show: ShowState) => {
-    const held = state.current.show;
-    if (!held || show.revision >= held.revision) state.change({ show });
-  };
   // Every subscription comes before its question, so that nothing is lost in between.
-  bridge.subscribe(takeShow);
-  bridge.getState().then(takeShow, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
-
+  followShow(host);
   bridge.onShortcuts((shortcuts) => state.change({ shortcuts }));
   bridge.getShortcuts().then(
     ({ shortcuts, path, error }) => {

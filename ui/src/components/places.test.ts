@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { placePopover } from './place-popover.ts';
+import { placeTip } from './place-tip.ts';
+import { evenRows, rowsToDraw, unevenRows } from './visible-rows.ts';
+
+const VIEW = { width: 1000, height: 600 };
+
+function rect(left: number, top: number, width = 40, height = 20): DOMRectReadOnly {
+  return { left, top, width, height, right: left + width, bottom: top + height, x: left, y: top, toJSON: () => '' };
+}
+
+test.each([
+  ['below, centred', rect(500, 100), { left: 470, top: 128 }],
+  ['above at the lower edge', rect(500, 570), { left: 470, top: 532 }],
+  ['inside at the left edge', rect(0, 100), { left: 8, top: 128 }],
+  ['inside at the right edge', rect(960, 100), { left: 892, top: 128 }],
+])('a tip stands %s', (_, anchor, place) => {
+  expect(placeTip(anchor, { width: 100, height: 30 }, VIEW)).toEqual(place);
+});
+
+test.each([
+  ['below', rect(500, 300), false, { left: 312, width: 228, top: 326, bottom: null, maxHeight: 266 }],
+  ['above, where there is more room', rect(500, 500), false, { top: null, bottom: 106, maxHeight: 486 }],
+  ['above, when that is wanted and enough', rect(500, 240), true, { top: null, bottom: 366, maxHeight: 226 }],
+  ['below, when there is no room above', rect(500, 100), true, { top: 126, bottom: null, maxHeight: 466 }],
+  ['inside at the left edge', rect(0, 100), false, { left: 8 }],
+])('a popover opens %s', (_, anchor, preferAbove, place) => {
+  expect(placePopover(anchor, VIEW, { width: 228, align: 'end', preferAbove })).toMatchObject(place);
+});
+
+test('a long list draws what is seen, half a view around it, and the row with the focus', () => {
+  const songs = evenRows(50_000, 40);
+  expect(songs.height).toBe(2_000_000);
+  const rows = rowsToDraw(songs, { top: 400_000, height: 400 }, 3);
+  expect([rows.length, rows[0], rows[1], rows.at(-1)]).toEqual([22, 3, 9995, 10_015]);
+  expect(rowsToDraw(songs, { top: 0, height: 400 }, null)).toHaveLength(16);
+  expect(rowsToDraw(evenRows(0, 40), { top: 0, height: 400 }, 3)).toEqual([]);
+});
+
+test('rows of different heights are found at their place', () => {
+  const turns = unevenRows([55, 46, 63, 46]);
+  expect([turns.height, turns.top(2)]).toEqual([210, 101]);
+  expect([-10, 0, 54, 55, 100, 101, 164, 1000].map(turns.at)).toEqual([0, 0, 0, 1, 1, 2, 3, 3]);
+});

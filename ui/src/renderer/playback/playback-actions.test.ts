@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import { smallShow } from '../../../../test/host-page/small-show.ts';
+import { startHost } from '../host.fixture.ts';
+import { canPlay } from './can-play.ts';
+import { seekBy, togglePlayback } from './playback-actions.ts';
+
+const IDLE = { ...smallShow(), playback: null };
+const STAGED = {
+  ...IDLE,
+  stagedRequestId: 'request-1',
+  requests: IDLE.requests.map((request) =>
+    request.id === 'request-1' ? { ...request, status: 'staged' as const } : request,
+  ),
+};
+
+test.each([
+  ['a song plays, whatever the pause', { ...smallShow(), nextStartAtMs: 99_000 }, {}, true],
+  ['someone waits', IDLE, {}, true],
+  ['the pause has not run out', { ...IDLE, nextStartAtMs: 99_000 }, {}, false],
+  ['nobody waits', { ...IDLE, requests: [] }, {}, false],
+  [
+    'what is next is not allowed',
+    { ...STAGED, policy: { ...IDLE.policy, excludeVersionIds: ['version-1'] } },
+    {},
+    false,
+  ],
+  ['an action runs', IDLE, { actionsRunning: 1 }, false],
+  ['Play was pressed already', IDLE, { playPauseRunning: true }, false],
+  ['before the show has come', null, {}, false],
+])('Play when %s', (_, show, flags, expected) => {
+  const { state } = startHost();
+  state.change({ show, now: 1000, ...flags });
+  expect(canPlay(state.current)).toBe(expected);
+});
+
+test('Play pressed twice asks once', async () => {
+  const playPause = vi.fn(async () => ({ ok: false, error: 'Preparing.', preparing: true }) as const);
+  const host = startHost({ playPause });
+  await Promise.all([togglePlayback(host), togglePlayback(host)]);
+  expect(playPause).toHaveBeenCalledOnce();
+  expect(host.state.current.notice).toEqual({ message: 'Preparing.', tone: 'info' });
+  expect(host.state.current.playPauseRunning).toBe(false);
+});
+
+test.each([
+  [10, 235, 239.999],
+  [-10, 4, 0],
+  [10, 60, 70],
+])('a jump by %i s from %i s ends at %d s', async (seconds, position, expected) => {
+  const seek = vi.fn(async () => ({ ok: true }) as const);
+  const timeline = { generation: 'song', position, duration: 240, seekable: true, seeking: false };
+  const host = startHost({ getTimeline: async () => timeline, seek });
+  await seekBy(host, seconds);
+  expect(seek).toHaveBeenCalledWith({ generation: 'song', position: expected });
+});

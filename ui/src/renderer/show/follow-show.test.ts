@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { show } from '../../../../src/bridges/show.ts';
+import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
+import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
+import { startHost } from '../host.fixture.ts';
+import { followShow } from './follow-show.ts';
+import { followShowClock } from './show-clock.ts';
+
+const SHOW = createInitialState('show', 'epoch');
+
+afterEach(() => void vi.useRealTimers());
+
+test('an older show never replaces a newer one, one of the same revision does', async () => {
+  const host = startHost();
+  host.answer(show.getState, () => ({ ...SHOW, revision: 11 }));
+  followShow(host);
+  host.push(show.subscribe, { ...SHOW, revision: 12 });
+  await vi.waitFor(() => expect(host.state.current.show?.revision).toBe(12));
+  const republished = { ...SHOW, revision: 12 };
+  host.push(show.subscribe, republished);
+  expect(host.state.current.show).toBe(republished);
+});
+
+test('the clock moves until the last singer is back, and not at all for one on hold', () => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  const { state } = startHost();
+  const end = followShowClock(state);
+  const singers = [
+    { id: 'held', name: 'Mo', unavailableUntilMs: SINGER_ON_HOLD },
+    { id: 'away', name: 'Ida', unavailableUntilMs: 1_060_100 },
+  ];
+  state.change({ show: { ...SHOW, singers } });
+  vi.advanceTimersByTime(30_000);
+  expect(state.current.now).toBe(1_030_000);
+  vi.advanceTimersByTime(60_000);
+  expect(state.current.now).toBe(1_060_250);
+  expect(vi.getTimerCount()).toBe(0);
+  end();
+});

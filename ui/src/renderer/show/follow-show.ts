@@ -1,0 +1,13 @@
+import type { ShowState } from '../../../../src/domain/show/state.ts';
+import type { Host } from '../host.ts';
+import { failureText } from '../shell/action-runner.ts';
+
+/** The first show may come as the answer or as a push, whichever is quicker; an older one never replaces a newer. */
+export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'state' | 'notices'>): void {
+  const take = (show: ShowState) => {
+    const held = state.current.show;
+    if (!held || show.revision >= held.revision) state.change({ show });
+  };
+  bridge.subscribe(take);
+  bridge.getState().then(take, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
+}

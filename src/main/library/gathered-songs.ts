@@ -16,7 +16,7 @@ export interface DatedSong extends HashedSong {
   readonly addedDate: string | null;
 }
 
-const READERS = 4;
+const READERS = 2;
 /** Saving may take this part of the time that an import takes. */
 const SAVING_SHARE = 0.1;
 

@@ -1,5 +1,6 @@
 import { readContainerMetadata } from './container-metadata.ts';
 import { probeContainerFile } from './container-probe.ts';
+import { mayHaveDateTag } from './date-tags.ts';
 import { sameIdentity } from './media-identity.ts';
 import { identityAt } from './verified-media-file.ts';
 
@@ -7,7 +8,7 @@ import { identityAt } from './verified-media-file.ts';
 export async function readImportedVideoReleaseDate(path: string): Promise<string | null> {
   try {
     const before = await identityAt(path);
-    if (before === null) return null;
+    if (before === null || !(await mayHaveDateTag(path))) return null;
     const probed = await probeContainerFile(path, '.mp4', null);
     if (!sameIdentity(await identityAt(path), before)) return null;
     return readContainerMetadata(probed).releaseDate ?? null;

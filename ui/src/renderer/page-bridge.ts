@@ -11,6 +11,23 @@ export interface TimelineSnapshot {
   readonly seeking: boolean;
 }
 
+export interface BackupReply {
+  readonly status: 'saved' | 'cancelled' | 'failed' | 'cleanup-needed';
+  /** The backup stands; only what was needed to write it is left over. */
+  readonly published?: boolean;
+}
+
+export interface RestoreReply {
+  readonly status: 'unavailable' | 'busy' | 'cancelled' | 'invalid-backup' | 'failed' | 'restarting';
+}
+
+/** As far as starting and stopping the room needs it. */
+export interface RoomCodes {
+  readonly state: string;
+  readonly suggestedSlug: string | null;
+  readonly slug: string | null;
+}
+
 /**
  * What comes to `qmr` with a later capability, as far as this page uses it. While a member is absent, so is everything
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
@@ -20,8 +37,14 @@ interface LaterMembers {
   restartTrack(): Promise<HostActionResult>;
   getTimeline(): Promise<TimelineSnapshot>;
   onTimeline(callback: (timeline: TimelineSnapshot) => void): () => void;
-  getLocalControlStatus(): Promise<unknown>;
   seek(input: { readonly generation: string; readonly position: number }): Promise<HostActionResult>;
+  backupShow(): Promise<BackupReply>;
+  retryBackupCleanup(): Promise<BackupReply>;
+  restoreShow(): Promise<RestoreReply>;
+  checkDesktopUpdate(): Promise<void>;
+  getLocalControlStatus(): Promise<unknown>;
+  readonly cdg: { start(): Promise<unknown> };
+  readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
 }
 
 export type PageBridge = HostBridge & Partial<LaterMembers>;

@@ -5,7 +5,9 @@ import { builtInHostView } from '../../../../src/domain/settings/workspace-views
 import type { Host } from '../host.ts';
 import { importSongs } from '../library/library-files.ts';
 import { restartTrack, seekBy, skipCurrent, togglePlayback } from '../playback/playback-actions.ts';
+import { toggleLiveQueue } from '../rooms/toggle-live-queue.ts';
 import { selectedRequest } from '../show/queue.ts';
+import { backUpShow, restoreShowBackup } from '../store/show-backup.ts';
 import { type DialogName, isAnyOpen } from './dialogs.ts';
 import { isBusy } from './host-state.ts';
 
@@ -18,6 +20,7 @@ const FREE_ACTIONS: ReadonlyMap<string, Perform> = new Map<string, Perform>([
   ['keybindings', (host) => host.openPreferences('keyboard-shortcuts')],
   ['appearance', (host) => host.openPreferences('appearance')],
   ['accentColor', (host) => host.openPreferences('appearance')],
+  ['checkDesktopUpdate', checkDesktopUpdate],
   ['layoutStandard', (host) => applyBuiltInLayout(host, 'standard')],
   ['layoutRotation', (host) => applyBuiltInLayout(host, 'rotation')],
   ['layoutLibrary', (host) => applyBuiltInLayout(host, 'library')],
@@ -37,6 +40,10 @@ const GUARDED_ACTIONS: ReadonlyMap<string, Perform> = new Map<string, Perform>([
   ['toggleFullscreen', ({ bridge, runAction }) => runAction(bridge.toggleDisplayFullscreen, null)],
   ['importVideo', (host) => importInLibrary(host, 'files')],
   ['importDirectory', (host) => importInLibrary(host, 'folder')],
+  ['importCdg', importLyricPair],
+  ['backupShow', backUpShow],
+  ['restoreShow', restoreShowBackup],
+  ['toggleRemoteRoom', toggleLiveQueue],
   ['removeRequest', removeSelectedRequest],
   ['cycleAccent', cycleAccent],
   ['cycleAppearance', cycleAppearance],
@@ -96,6 +103,22 @@ function applyBuiltInLayout(host: Host, layout: HostLayout): void {
 async function importInLibrary(host: Host, kind: 'files' | 'folder'): Promise<void> {
   host.openView('library');
   await importSongs(host, kind);
+}
+
+async function importLyricPair({ bridge, openView, runAction }: Host): Promise<void> {
+  const { cdg } = bridge;
+  if (!cdg) return;
+  openView('library');
+  await runAction(async () => void (await cdg.start()), null);
+}
+
+async function checkDesktopUpdate({ bridge, openPreferences, notices }: Host): Promise<void> {
+  openPreferences('updates');
+  try {
+    await bridge.checkDesktopUpdate?.();
+  } catch {
+    notices.show('Could not start the update check. Try Check Now in Preferences.', 'error');
+  }
 }
 
 async function removeSelectedRequest({ state, sendCommand }: Host): Promise<void> {

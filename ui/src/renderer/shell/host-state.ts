@@ -1,16 +1,18 @@
 import { INITIAL_LIBRARY_STATE, type LibraryState } from '../library/library-state.ts';
 import { INITIAL_PLAYBACK_STATE, type PlaybackState } from '../playback/playback-state.ts';
 import { INITIAL_SHOW_STATE, type ShowPageState } from '../show/show-state.ts';
+import { INITIAL_STORE_STATE, type StoreState } from '../store/store-state.ts';
 import { INITIAL_SHELL_STATE, type ShellState } from './shell-state.ts';
 
 /** What the regions of the host window share, each capability's part in its own folder. */
-export interface HostState extends ShellState, ShowPageState, PlaybackState, LibraryState {}
+export interface HostState extends ShellState, ShowPageState, PlaybackState, LibraryState, StoreState {}
 
 export const INITIAL_HOST_STATE: HostState = {
   ...INITIAL_SHELL_STATE,
   ...INITIAL_SHOW_STATE,
   ...INITIAL_PLAYBACK_STATE,
   ...INITIAL_LIBRARY_STATE,
+  ...INITIAL_STORE_STATE,
 };
 
 /** An action is running: most buttons and keys wait. */

@@ -23,17 +23,6 @@ application.finalNotice.subscribe((notice) => {
   tell('final notice');
   if (refusals.delete('final notice')) notice.refuse();
 });
-application.attachDesktop({
-  async closeWindows() {
-    tell('windows closed');
-    return true;
-  },
-  async close() {
-    tell('browser closed');
-  },
-  showMessage: async () => 0,
-});
-
 test.setEncoding('utf8').on('data', (orders: string) => {
   for (const order of orders.trimEnd().split('\n')) {
     const [verb, ...words] = order.split(' ');
@@ -52,8 +41,19 @@ test.setEncoding('utf8').on('data', (orders: string) => {
 test.on('error', () => application.exit(1));
 test.on('close', () => application.exit(1));
 
-if (await application.claimProfile(profileFolder)) tell('holds', process.argv.slice(4));
-else {
+if (await application.claimProfile(profileFolder)) {
+  application.attachDesktop({
+    async closeWindows() {
+      tell('windows closed');
+      return true;
+    },
+    async close() {
+      tell('browser closed');
+    },
+    showMessage: async () => 0,
+  });
+  tell('holds', process.argv.slice(4));
+} else {
   test.removeAllListeners('close');
   test.end(`${JSON.stringify({ process: process.pid, event: 'handed over', value: null })}\n`, () => process.exit(0));
 }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -180,4 +180,12 @@ test('a launch that comes while the application closes starts once that has ende
   expect((await happened('holds', 2)).at(-1)).toEqual({ process: next.id, event: 'holds', value: ['again'] });
   tell(next.id, 'quit');
   await next.ended;
+});
+
+test('a start that fails ends the process, so that it does not keep the profile unseen', async () => {
+  const blocked = join(folder, 'a file');
+  writeFileSync(blocked, '');
+  const failing = start(blocked);
+  expect(await failing.ended).toBe(1);
+  expect(failing.complaints()).toContain('EEXIST');
 });

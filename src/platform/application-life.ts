@@ -51,8 +51,12 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
   process.on('exit', releaseProfile);
-  // A failure in a timer or a child process must not end the show.
-  process.on('uncaughtException', reportFault);
+  process.on('uncaughtException', (error) => {
+    reportFault(error);
+    // A failure in a timer or a child process must not end the show. Before there is one, the process would live on
+    // unseen and keep the profile from the next start.
+    if (!desktop) process.exit(1);
+  });
 
   return {
     facts,
@@ -72,12 +76,8 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
       nextLaunch = launch;
     },
     async showErrorBox(title, text) {
-      try {
-        if (!desktop) throw new Error('No desktop runs.');
-        await desktop.showMessage(null, { ...PLAIN_ERROR, title, message: text });
-      } catch {
-        await showSystemErrorBox(title, text);
-      }
+      const answer = await desktop?.showMessage(null, { ...PLAIN_ERROR, title, message: text }).catch(reportFault);
+      if (answer === undefined) await showSystemErrorBox(title, text);
     },
     attachDesktop(running) {
       desktop = running;

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readlink, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import puppeteer, { type Page } from 'puppeteer-core';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { startDesktop } from './index.ts';
 import type { AppWindow, Desktop, WindowOptions } from './platform.ts';
 
@@ -40,7 +40,7 @@ export async function startTestDesktop(
     const [port, path] = readFileSync(join(folder, 'browser/DevToolsActivePort'), 'utf8').split('\n');
     return puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
   };
-  let browser = await connect();
+  let browser: Browser | null = null;
 
   return {
     desktop,
@@ -61,7 +61,7 @@ export async function startTestDesktop(
       return window;
     },
     async pageAt(address) {
-      if (!browser.connected) browser = await connect();
+      if (!browser?.connected) browser = await connect();
       const target = await browser.waitForTarget((target) => target.url().endsWith(address));
       const page = await target.page();
       if (!page) throw new Error(`Nothing shows ${address}.`);
@@ -72,7 +72,7 @@ export async function startTestDesktop(
       process.kill(Number(holder.split('-').at(-1)), 'SIGKILL');
     },
     async close() {
-      await browser.disconnect();
+      await browser?.disconnect();
       await desktop.close();
       await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
     },

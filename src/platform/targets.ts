@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser } from './browser.ts';
+import { Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 
 const LONGEST_OPENING_MS = 5_000;
@@ -23,6 +25,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     if (opening && url.includes(opening.mark)) {
       ours.add(targetId);
       opening.found(targetId);
+      opening = null;
     } else if (!opening || !['', ':', 'about:blank'].includes(url)) {
       // No page may open windows, and nor may the user.
       devtools.send('Target.closeTarget', { targetId }).catch(() => {});
@@ -55,13 +58,25 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
   };
 
+  /** A page that is just loading may lose the world in which it was asked. */
+  const keepAsking = async (targetId: string, address: string, wanted: () => boolean) => {
+    while (wanted()) {
+      try {
+        return await askPage(targetId, address);
+      } catch (error) {
+        if (error instanceof Gone) throw error;
+        await wait(20);
+      }
+    }
+  };
+
   const openFrom = async (lender: string, address: string): Promise<string> => {
     const mark = randomUUID();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const late = setTimeout(() => reject(new Error('The browser opened no window.')), LONGEST_OPENING_MS);
     opening = { mark, found: resolve };
     try {
-      askPage(lender, `${address}&mark=${mark}`).catch(reject);
+      keepAsking(lender, `${address}&mark=${mark}`, () => opening?.mark === mark).catch(reject);
       return await promise;
     } finally {
       clearTimeout(late);

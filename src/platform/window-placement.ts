@@ -25,6 +25,7 @@ export function createWindowPlacement(
 ): WindowPlacement {
   let native: NativeWindow | null = null;
   let placement = first;
+  let lastSeen = first.bounds;
   let last: Promise<unknown> = Promise.resolve();
 
   const note = (next: Placement) => {
@@ -39,8 +40,7 @@ export function createWindowPlacement(
       setHidden(!isShown).catch(reportFault);
       events.shownChanged.emit(isShown);
     }
-    const sides = ['x', 'y', 'width', 'height'] as const;
-    if (isShown && sides.some((side) => before.bounds[side] !== next.bounds[side])) events.moved.emit();
+    if (isShown && !isSame(before.bounds, next.bounds)) events.moved.emit();
   };
 
   /** One at a time, so that nobody sees the window halfway through a change. */
@@ -66,10 +66,22 @@ export function createWindowPlacement(
     lose() {
       native = null;
     },
-    setState: (state) => change((window) => window.setState(state)),
+    setState: (state) =>
+      change(async (window) => ({ state: (await window.setState(state)).state, bounds: placement.bounds })),
     setBounds: (bounds) => change((window) => window.setBounds(bounds)),
     async observe() {
-      if (native) await change((window) => window.read());
+      if (!native) return;
+      await change(async (window) => {
+        const { state, bounds } = await window.read();
+        // Some window managers let a window glide to its place: it has arrived when it is seen there twice.
+        const arrived = isSame(bounds, lastSeen);
+        lastSeen = bounds;
+        return { state, bounds: arrived ? bounds : placement.bounds };
+      });
     },
   };
+}
+
+function isSame(one: Rectangle, other: Rectangle): boolean {
+  return one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height;
 }

@@ -198,7 +198,9 @@ test('fullscreen, moving and zoom are told and take effect', async () => {
     host.leftFullscreen.subscribe(() => events.push('left')),
     host.shownChanged.subscribe((shown) => events.push(shown ? 'shown' : 'hidden')),
   ];
+  const filled = next(host.moved);
   await host.setFullscreen(true);
+  await filled;
   expect([host.fullscreen, host.bounds()]).toEqual([true, { x: 0, y: 0, width: 1920, height: 1080 }]);
   await host.hide();
   await host.setFullscreen(true);

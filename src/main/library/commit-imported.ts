@@ -5,14 +5,22 @@ import type { MediaRow } from '../store/media-rows.ts';
 import { utcDay } from './added-day.ts';
 import { applyHostCommand } from './apply-host-command.ts';
 import type { DatedSong } from './gathered-songs.ts';
-import type { ImportCommitOutcome, MetadataParsing } from './import-batch.ts';
+import type { ImportCommitOutcome, ImportLibrary, MetadataParsing } from './import-batch.ts';
 import type { LibraryRunning } from './library-running.ts';
+
+export function importLibrary(running: LibraryRunning): ImportLibrary {
+  return {
+    isKnown: (fingerprint) => running.store.byFingerprint(fingerprint) !== null,
+    commit: (songs, parsing) => commitImported(running, songs, parsing),
+    reportFault: running.reportFault,
+  };
+}
 
 /**
  * Brings songs of one folder into the library as it is now: from the search for duplicates to the saving nothing else
  * can happen. All are saved, and told of, together.
  */
-export function commitImported(
+function commitImported(
   running: LibraryRunning,
   songs: readonly DatedSong[],
   parsing: MetadataParsing,

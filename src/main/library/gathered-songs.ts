@@ -38,10 +38,6 @@ export class GatheredSongs {
     this.#save = save;
   }
 
-  has(fingerprint: string): boolean {
-    return this.#songs.some(({ song }) => song.fingerprint === fingerprint);
-  }
-
   /** Waits only while too many files are being read. */
   async add(song: HashedSong): Promise<void> {
     // Songs that are saved together come from the same folder.

@@ -48,7 +48,7 @@ test('each kind of file that can not be hashed has its reason', async () => {
 });
 
 test('a file that grows while it is hashed is refused', async () => {
-  const path = sparseFile('growing.mp4', 40 * 1024 * 1024);
+  const path = sparseFile('growing.mp4', 96 * 1024 ** 2);
   const hashed = hashImportFile(path, never, () => appendFileSync(path, 'more'));
   await expect(hashed).rejects.toMatchObject({ reason: 'changed' });
 });

@@ -25,14 +25,18 @@ export interface ImportConversion {
   convert(path: string, signal: AbortSignal, importDirectory: string | null): Promise<ImportCommitOutcome>;
 }
 
-export interface ImportPorts {
+/** What an import needs of the show. */
+export interface ImportLibrary {
   /** Whether the library has a song with this content. */
   isKnown(fingerprint: string): boolean;
   /** Brings songs into the library together; gives an outcome for each. */
   commit(songs: readonly DatedSong[], parsing: MetadataParsing): readonly ImportCommitOutcome[];
+  reportFault(error: unknown): void;
+}
+
+export interface ImportPorts extends ImportLibrary {
   publish(progress: ImportJobProgress): void;
   readonly conversion: ImportConversion | null;
-  reportFault(error: unknown): void;
 }
 
 const CHANGED_RETRY_MS = [100, 250];
@@ -152,7 +156,7 @@ export class ImportBatch {
 
   async #importVideo({ path, name, importDirectory }: ImportCandidate): Promise<void> {
     const fingerprint = await this.#hash(path, name);
-    if (this.#ports.isKnown(fingerprint) || this.#songs.has(fingerprint)) {
+    if (this.#ports.isKnown(fingerprint)) {
       this.#addOutcome(name, { outcome: 'duplicate', needsReview: false });
     } else await this.#songs.add({ name, path, fingerprint, importDirectory });
   }

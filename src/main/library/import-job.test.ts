@@ -2,7 +2,7 @@ import { appendFileSync, copyFileSync, mkdirSync, symlinkSync, truncateSync, wri
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ImportJobProgress, ImportResultRow } from '../../bridges/library.ts';
-import { commitImported } from './commit-imported.ts';
+import { importLibrary } from './commit-imported.ts';
 import type { ImportConversion, MetadataParsing } from './import-batch.ts';
 import { ImportJob } from './import-job.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
@@ -22,16 +22,13 @@ beforeEach(() => {
 afterEach(() => trial.close());
 
 function importJob(conversion: ImportConversion | null = null): ImportJob {
-  const { running } = trial;
   return new ImportJob({
-    isKnown: (fingerprint) => running.store.byFingerprint(fingerprint) !== null,
-    commit: (songs, parsing) => commitImported(running, songs, parsing),
+    ...importLibrary(trial.running),
     publish(progress) {
       published.push(progress);
       whenPublished(progress);
     },
     conversion,
-    reportFault: running.reportFault,
   });
 }
 
@@ -119,13 +116,13 @@ test('cancelling in the middle of a very large file keeps the songs before it', 
 });
 
 test('a file that keeps growing is tried three times; one that settles is imported', async () => {
-  const growing = sparseFile(inFolder('Growing.mp4'), 1024);
-  const settling = sparseFile(inFolder('Settling.mp4'), 2048);
+  // Large enough that there is time to write to them meanwhile.
+  const growing = sparseFile(inFolder('Growing.mp4'), 96 * 1024 ** 2);
+  const settling = sparseFile(inFolder('Settling.mp4'), 90 * 1024 ** 2);
   whenPublished = ({ current }) => {
-    if (current?.bytesTotal && current.bytesRead === 0) {
-      if (current.name === 'Growing.mp4') appendFileSync(growing, 'more');
-      else if (current.retry === undefined) appendFileSync(settling, 'the end');
-    }
+    if (!current?.bytesTotal) return;
+    if (current.name === 'Growing.mp4') appendFileSync(growing, 'more');
+    else if (current.retry === undefined) appendFileSync(settling, 'the end');
   };
   const job = importJob();
   job.start('files', [growing, settling], PARSING);

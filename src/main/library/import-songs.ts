@@ -1,7 +1,7 @@
 import { type ImportChoice, type ImportJobProgress, library } from '../../bridges/library.ts';
 import type { AppWindow } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { commitImported } from './commit-imported.ts';
+import { importLibrary } from './commit-imported.ts';
 import { ImportJob } from './import-job.ts';
 import type { LibraryImports } from './library-imports.ts';
 import type { LibraryServices } from './library-operations.ts';
@@ -20,13 +20,11 @@ const PROGRESS_PAUSE_MS = 200;
 export function createSongImports(running: LibraryRunning, services: Readonly<LibraryServices>): SongImports {
   let isChoosing = false;
   const job = new ImportJob({
-    isKnown: (fingerprint) => running.store.byFingerprint(fingerprint) !== null,
-    commit: (songs, parsing) => commitImported(running, songs, parsing),
+    ...importLibrary(running),
     publish: paced(PROGRESS_PAUSE_MS, (progress) => {
       if (!running.shuttingDown) running.tellHost(library.imports.subscribe, progress);
     }),
     conversion: null,
-    reportFault: running.reportFault,
   });
 
   return {

@@ -3,7 +3,7 @@ import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { Report } from '../../../tools/bench.ts';
-import { commitImported } from './commit-imported.ts';
+import { importLibrary } from './commit-imported.ts';
 import { ImportJob } from './import-job.ts';
 import { libraryTrial } from './library-running.fixture.ts';
 import { makeVideo } from './video.fixture.ts';
@@ -21,11 +21,12 @@ export default async function (report: Report): Promise<void> {
     const startedAt = performance.now();
     let partSeconds = 0;
     let savingMs = 0;
+    const songLibrary = importLibrary(trial.running);
     const job = new ImportJob({
-      isKnown: (fingerprint) => trial.running.store.byFingerprint(fingerprint) !== null,
+      ...songLibrary,
       commit(songs, parsing) {
         const start = performance.now();
-        const outcomes = commitImported(trial.running, songs, parsing);
+        const outcomes = songLibrary.commit(songs, parsing);
         savingMs += performance.now() - start;
         return outcomes;
       },
@@ -33,7 +34,6 @@ export default async function (report: Report): Promise<void> {
         if (partSeconds === 0 && imported >= PART) partSeconds = (performance.now() - startedAt) / 1000;
       },
       conversion: null,
-      reportFault: trial.running.reportFault,
     });
     const loop = monitorEventLoopDelay({ resolution: 5 });
     loop.enable();

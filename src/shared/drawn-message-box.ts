@@ -1,0 +1,14 @@
+/** A message box on its way to the window that draws it. */
+export interface DrawnMessageBox {
+  readonly kind: 'none' | 'information' | 'question' | 'warning' | 'error';
+  /** A data address, shown in place of the sign of the kind; null: none. */
+  readonly picture: string | null;
+  readonly title: string;
+  readonly message: string;
+  readonly detail: string;
+  readonly buttons: readonly string[];
+  readonly default: number;
+  readonly cancel: number;
+  /** True in a small window of its own, which it fills. */
+  readonly alone: boolean;
+}

@@ -1,0 +1,75 @@
+import { create, setAttributes } from './elements.ts';
+import { type KeyReader, takeKeyboard } from './keyboard.ts';
+import type { LayerRoot } from './layer-root.ts';
+
+/** What the user did last is not lost: these are the boxes that are open, the topmost last. */
+const open: { raise(): void }[] = [];
+
+/** The page has opened a dialog of its own above ours. */
+export function raiseBoxes(): void {
+  for (const box of open) box.raise();
+}
+
+export interface Box {
+  readonly element: HTMLDialogElement;
+  close(): void;
+}
+
+/** Opens a box above everything in the window and gives the focus back to where it was when it closes. */
+export function openBox(
+  root: LayerRoot,
+  attributes: Readonly<Record<string, string | null>>,
+  content: readonly HTMLElement[],
+  keys: KeyReader,
+): Box {
+  const before = document.activeElement;
+  const beforeInside = focusedIn(root);
+  const element = create('dialog', { class: 'box', closedby: 'none', tabindex: -1 }, ...content);
+  setAttributes(element, attributes);
+  root.content.append(element);
+  element.showModal();
+  const giveKeysBack = takeKeyboard({
+    typed: () => keys.typed(),
+    keyDown(event) {
+      if (event.key === 'Tab') keepFocusInside(element, event);
+      else keys.keyDown(event);
+    },
+  });
+  const box = {
+    raise() {
+      const focused = focusedIn(root);
+      element.close();
+      element.showModal();
+      focused?.focus();
+    },
+  };
+  open.push(box);
+  return {
+    element,
+    close() {
+      open.splice(open.indexOf(box), 1);
+      giveKeysBack();
+      element.close();
+      element.remove();
+      const target = beforeInside ?? before;
+      if (target instanceof HTMLElement) target.focus({ preventScroll: true });
+    },
+  };
+}
+
+export function focusedIn(root: LayerRoot): HTMLElement | null {
+  const shadow = root.content.getRootNode();
+  const focused = shadow instanceof ShadowRoot ? shadow.activeElement : null;
+  return focused instanceof HTMLElement ? focused : null;
+}
+
+/** Past its last element Tab would leave the page for the browser. */
+function keepFocusInside(element: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...element.querySelectorAll<HTMLElement>('button, input, select, [tabindex="0"]')].filter(
+    (stop) => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
+  );
+  const [first, last] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)];
+  if (!last?.matches(':focus') && element.querySelector(':focus')) return;
+  event.preventDefault();
+  first?.focus();
+}

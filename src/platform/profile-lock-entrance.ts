@@ -27,7 +27,9 @@ export async function openEntrance(
   addressFile: string,
   onLaunch: (launch: Launch) => boolean,
 ): Promise<{ close(): void }> {
-  removeEntrance(addressFile);
+  const leftByKilled = readAddress(addressFile);
+  if (leftByKilled) removeSocket(leftByKilled.path);
+  rmSync(addressFile, { force: true });
   const address = { path: chooseSocketPath(), secret: randomBytes(32).toString('base64url') };
   const callers = new Set<Socket>();
   const server = createServer((caller) => {
@@ -48,7 +50,8 @@ export async function openEntrance(
     close() {
       server.close();
       for (const caller of callers) caller.destroy();
-      removeEntrance(addressFile);
+      removeSocket(address.path);
+      rmSync(addressFile, { force: true });
     },
   };
 }
@@ -98,14 +101,11 @@ function chooseSocketPath(): string {
   return join(mkdtempSync(join(folder, FOLDER_PREFIX)), 'launches');
 }
 
-/** Also what a process that was killed left behind. */
-function removeEntrance(addressFile: string): void {
-  const left = readAddress(addressFile);
-  rmSync(addressFile, { force: true });
-  if (!left || process.platform === 'win32' || !basename(dirname(left.path)).startsWith(FOLDER_PREFIX)) return;
+function removeSocket(path: string): void {
+  if (process.platform === 'win32' || !basename(dirname(path)).startsWith(FOLDER_PREFIX)) return;
   try {
-    rmSync(left.path, { force: true });
-    rmdirSync(dirname(left.path));
+    rmSync(path, { force: true });
+    rmdirSync(dirname(path));
   } catch {
     // The system may have cleaned its temporary files before.
   }

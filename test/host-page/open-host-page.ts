@@ -83,6 +83,8 @@ async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
     configFile: false,
     root: sources,
     logLevel: 'warn',
+    // As in the application, also when tests run it.
+    define: { 'process.env.NODE_ENV': '"production"' },
     plugins: [
       react(),
       {

@@ -22,7 +22,11 @@ import { smallShow } from './small-show.ts';
  */
 const given = new URLSearchParams(location.search);
 const { members, answer, push } = createAnsweredBridge(hostBridge);
-Object.assign(globalThis, { qmr: members });
+Object.assign(globalThis, {
+  qmr: members,
+  /** For tests: what the application's menu would ask of the window. */
+  chooseFromMenu: (action: string) => push(shell.onAppAction, action),
+});
 
 const shows: Readonly<Record<string, () => ShowState>> = {
   small: smallShow,

@@ -38,12 +38,10 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
     const ask = async (kind: string, question: unknown, waitingFor: string): Promise<void> => {
       const number = ++lastQuestion;
       const timer = setTimeout(() => say(waitingFor, 'waiting'), noticedDelay);
-      try {
-        const answer = (await connection.ask(kind, question)) as FileAnswer;
-        if (number === lastQuestion) await take(answer);
-      } finally {
-        clearTimeout(timer);
-      }
+      const answer = (await connection.ask(kind, question).finally(() => clearTimeout(timer))) as FileAnswer;
+      if (number !== lastQuestion) return;
+      say('', 'plain');
+      await take(answer);
     };
     const take = async (answer: FileAnswer): Promise<void> => {
       if (answer.kind === 'folder') enter(answer.view);

@@ -104,8 +104,10 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
   new ResizeObserver(draw).observe(element);
   element.addEventListener('pointerdown', (event) => {
     if (!event.isTrusted || event.button !== 0) return;
-    const index = Math.floor((event.clientY - element.getBoundingClientRect().top + element.scrollTop) / rowHeight);
-    if (event.clientX > element.getBoundingClientRect().left + element.clientWidth) return;
+    const { left, top } = element.getBoundingClientRect();
+    // On the scroll bar
+    if (event.clientX > left + element.clientLeft + element.clientWidth) return;
+    const index = Math.floor((event.clientY - top - element.clientTop + element.scrollTop) / rowHeight);
     choose(index, event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'alone');
   });
   element.addEventListener('dblclick', (event) => {

@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+/** The first letter of the region at the left, in the middle and at the right, from top to bottom. */
+function arrangement() {
+  return host.page.evaluate(() => {
+    const regions = { top: 'header', side: 'nav', main: 'main', queue: 'aside', footer: '[aria-label^=Playback]' };
+    const letterAt = (x: number, y: number) => {
+      const element = document.elementFromPoint(x, y);
+      return Object.entries(regions).find(([, selector]) => element?.closest(selector))?.[0][0] ?? '.';
+    };
+    const rows: string[] = [];
+    for (let y = 1; y < innerHeight; y += 2) {
+      const row = [0.02, 0.5, 0.98].map((share) => letterAt(innerWidth * share, y)).join('');
+      if (!row.includes('.') && row !== rows.at(-1)) rows.push(row);
+    }
+    return rows.join(' ');
+  });
+}
+
+const shown = (...panels: readonly string[]) => ({
+  hostVisiblePanels: {
+    navigation: panels.includes('navigation'),
+    library: panels.includes('library'),
+    queue: panels.includes('queue'),
+    preview: false,
+    playback: panels.includes('playback'),
+  },
+});
+
+test.each([
+  [1440, { layout: 'standard' }, 'ttt smq sff'],
+  [1440, { layout: 'library' }, 'ttt smm sqq sff'],
+  [851, { layout: 'library' }, 'ttt smm sqq sff'],
+  [850, { layout: 'library' }, 'ttt sss mmm qqq fff'],
+  // Zoom moves the breakpoints.
+  [1100, { layout: 'standard', hostZoom: 140 }, 'ttt sss mmm qqq fff'],
+  [1440, shown('navigation', 'queue', 'playback'), 'ttt sqq sff'],
+  [1440, { ...shown('navigation', 'queue', 'playback'), layout: 'library' }, 'ttt sqq sff'],
+  [850, shown('queue'), 'ttt qqq'],
+  [1440, shown('library', 'playback'), 'ttt mmm fff'],
+  [1440, shown(), 'ttt'],
+] as const)('%i pixels wide with %j: %s', async (width, settings, expected) => {
+  await host.load({ ...START, width, settings });
+  expect(await arrangement()).toBe(expected);
+  expect(await host.page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true);
+});
+
+test('Ctrl+F brings back what was hidden, and what is typed next is searched', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: shown('playback') });
+  await page.keyboard.down('Control');
+  await page.keyboard.press('KeyF');
+  await page.keyboard.up('Control');
+  await page.waitForSelector('input[type=search]:focus');
+  await page.keyboard.type('kettle song');
+  expect(await page.$eval('input[type=search]', (field) => field.value)).toBe('kettle song');
+  expect(await arrangement()).toMatch(/^ttt smm/);
+});
+
+test('a song is skipped only after a yes, and Enter alone means no', async () => {
+  const { page, load } = host;
+  await load(START);
+  const skip = () => page.evaluate("chooseFromMenu('skip')");
+  const status = () => page.$eval('header [role=status]', (line) => line.textContent);
+  await skip();
+  await page.waitForSelector('dialog:modal');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  expect(await status()).toBe('On stage · Ottoline Marsh & Dae-ho Lim');
+  await skip();
+  await page.locator('dialog button[type=submit]').click();
+  await page.waitForFunction(() => document.querySelector('header [role=status]')?.textContent === 'Player ready');
+});
+
+test('theme, accent and font of the preferences are those of the page', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { appearance: 'day', accentColor: 'pink', fontFamily: 'serif' } });
+  const look = await page.evaluate(() => {
+    const { backgroundColor, fontFamily } = getComputedStyle(document.body);
+    return [backgroundColor, fontFamily, getComputedStyle(document.documentElement).getPropertyValue('--accent')];
+  });
+  expect(look).toEqual(['rgb(253, 254, 248)', expect.stringContaining('Georgia'), '#b80f68']);
+});
+
+test('a tip goes at Escape and comes back with the pointer', async () => {
+  const { page, load } = host;
+  await load(START);
+  const tip = () => page.evaluate(() => document.querySelector('[role=tooltip]')?.textContent ?? null);
+  const button = '[aria-label=Preferences]';
+  await page.hover(button);
+  expect(await tip()).toBe('Preferences (Ctrl+,, Cmd+,, Alt+,)');
+  await page.keyboard.press('Escape');
+  expect(await tip()).toBe(null);
+  await page.mouse.move(700, 400);
+  await page.hover(button);
+  expect(await tip()).not.toBe(null);
+});

@@ -1,12 +1,19 @@
+import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display-event.ts';
 import type { DisplayState } from './display-state.ts';
 import { type Bridge, listener, oneWay } from './members.ts';
 
 /** The singer display's side: `qmrDisplay` in its page. */
 export const displayBridge = {
   ready: oneWay<readonly []>('display:ready'),
-  subscribe: listener<readonly [state: DisplayState]>('display:state'),
   /** -1: the page before, 1: the next. */
   onQueuePage: listener<readonly [direction: -1 | 1]>('display:queue-page'),
+  onOutputRecovery: listener<readonly [recovery: OutputRecovery]>('display:output-recovery'),
+  onSeek: listener<readonly [request: DisplaySeekRequest]>('display:seek'),
+  /** The id of an action whose scope is "application" or "player". */
+  shortcut: oneWay<readonly [action: string]>('display:shortcut'),
+  event: oneWay<readonly [event: DisplayEvent]>('display:event'),
+  bumperDeviceChange: oneWay<readonly []>('display:bumper-devicechange'),
+  subscribe: listener<readonly [state: DisplayState]>('display:state'),
 };
 
 export type DisplayBridge = Bridge<typeof displayBridge>;

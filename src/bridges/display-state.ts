@@ -1,12 +1,40 @@
+import type { Settings, SingerBranding } from '../domain/settings/settings.ts';
 import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
 
 /** The whole wanted picture of the singer display. */
-export interface DisplayState {
-  readonly playback: null;
+export interface DisplayState extends Partial<DisplayLook> {
+  /** Null: nothing plays, or what plays may not be shown. */
+  readonly playback: DisplayPlayback | null;
+  /** Up to three, each with the names of one turn. */
   readonly next: readonly string[];
   /** As a data URL. */
   readonly logo: string | null;
   readonly shortcuts: ShortcutMap;
   readonly bumperVolume: number;
   readonly applauseVolume: number;
+}
+
+/** The last state before the application ends has none of it. */
+export interface DisplayLook {
+  readonly fontFamily: Settings['fontFamily'];
+  readonly roomQrUrl: string | null;
+  readonly roomQrTheme: 'day' | 'night';
+  readonly branding: SingerBranding;
+}
+
+export interface DisplayPlayback {
+  /** Another one for each start of a song; the same when it resumes. */
+  readonly generation: string;
+  readonly status: 'playing' | 'paused';
+  readonly kind: 'video';
+  /** In the form "qmr-media://ROUTE/ID". */
+  readonly src: string;
+  /** In seconds, as last saved: where a new player begins, and nothing to one that already plays. */
+  readonly position: number;
+  readonly title: string;
+  /** Empty: nobody is named. */
+  readonly singer: string;
+  readonly volume: number;
+  /** Empty: the system's own output. */
+  readonly outputId: string;
 }

@@ -37,7 +37,12 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
   const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${folder}`, ...args], {
     cwd: root,
     stdio: ['ignore', 'inherit', 'inherit'],
-    env: { ...process.env, MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(',') },
+    env: {
+      ...process.env,
+      MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(','),
+      // What a killed application leaves behind goes with its profile.
+      TMPDIR: folder,
+    },
   });
   const exit = once(child, 'exit');
   let browser: Browser | null = null;
@@ -70,7 +75,7 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
     const pageAt = (name: string) =>
       becomes(`page "${name}"`, async () => {
         const pages = await connected.pages();
-        return pages.find((page) => new URL(page.url()).pathname === `/${name}/index.html`) ?? null;
+        return pages.find((page) => URL.parse(page.url())?.pathname === `/${name}/index.html`) ?? null;
       });
     const host = await pageAt('renderer');
     await host.waitForFunction(() => document.readyState === 'complete');

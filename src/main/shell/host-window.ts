@@ -50,17 +50,20 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
   const loadPage = async () => {
     if (loading) return;
     loading = true;
+    let pauseMs = 0;
     while (window.alive && !running.shuttingDown) {
       try {
         await window.load();
         break;
       } catch (error) {
+        if (running.shuttingDown) break;
         reportFault(error);
         if (entrance.splash) {
           giveUpStart();
           break;
         }
-        await wait(BETWEEN_ATTEMPTS_MS);
+        await wait(pauseMs);
+        pauseMs = BETWEEN_ATTEMPTS_MS;
       }
     }
     loading = false;

@@ -43,7 +43,8 @@ export async function openSplash(
   const dismiss = () => {
     if (dismissing) return;
     dismissing = true;
-    window.destroy().catch(reportFault);
+    // It may be on its way out already.
+    window.destroy().catch(() => {});
   };
 
   window.linkFollowed.subscribe((address) => {

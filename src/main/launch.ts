@@ -1,0 +1,83 @@
+import { resolve } from 'node:path';
+import { developmentFacts } from '../platform/application-facts.ts';
+import { createApplication } from '../platform/application-life.ts';
+import { APPLICATION_NAME } from '../shared/product-names.ts';
+import { absentServices } from './services.ts';
+import { createHostEntrance } from './shell/host-entrance.ts';
+import {
+  AFTER_RESTORE_SWITCH,
+  hasSwitch,
+  launchSession,
+  parseLaunchIntent,
+  switchValue,
+} from './shell/launch-arguments.ts';
+import { createOrderedShutdown } from './shell/ordered-shutdown.ts';
+import { profileFolder } from './shell/profile-folder.ts';
+import { createRunning, noParts } from './shell/running-parts.ts';
+import { silenceWindows } from './shell/silence-windows.ts';
+import { startShow } from './start-show.ts';
+
+const application = createApplication(developmentFacts(resolve(import.meta.dirname, '../..')));
+const { facts } = application;
+const profile = profileFolder(facts, switchValue(facts.arguments, 'user-data-dir'));
+const isAfterRestore = hasSwitch(facts.arguments, AFTER_RESTORE_SWITCH);
+
+const services = absentServices();
+const parts = noParts();
+const running = createRunning(application, profile, parts, services);
+const entrance = createHostEntrance(running, services, {
+  action: parseLaunchIntent(facts.arguments),
+  session: isAfterRestore ? null : launchSession(facts),
+});
+parts.entrance = entrance;
+
+const dismissSplash = () => {
+  entrance.splash?.dismiss();
+  entrance.splash = null;
+};
+
+const shutdown = createOrderedShutdown({
+  application,
+  services,
+  get store() {
+    return parts.store;
+  },
+  markShuttingDown() {
+    parts.shuttingDown = true;
+  },
+  dismissSplash,
+  silenceWindows: () => silenceWindows(parts, running),
+  closeSingerDisplay: async () => running.singerDisplay?.destroy(),
+  reportFault: running.reportFault,
+});
+application.quitRequested.subscribe(shutdown.quitRequested);
+application.finalNotice.subscribe(shutdown.finalNotice);
+
+application.laterLaunch.subscribe((launch) => {
+  if (running.shuttingDown) return launch.refuse();
+  const session = launchSession(launch);
+  const action = parseLaunchIntent(launch.arguments);
+  if (session) entrance.openSession(session);
+  else if (action) entrance.dispatch(action);
+  else entrance.bringForward();
+});
+
+if (await application.claimProfile(profile)) {
+  try {
+    await startShow(application, running, parts, services, entrance, isAfterRestore);
+  } catch (error) {
+    await tellOfFailedStart(error);
+  }
+} else {
+  application.exit(0);
+}
+
+async function tellOfFailedStart(error: unknown): Promise<void> {
+  if (running.shuttingDown) return;
+  dismissSplash();
+  parts.diagnostics?.record('startup-failed');
+  console.error('Unable to start application:', error);
+  const reason = error instanceof Error ? error.message : String(error);
+  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reason).catch(running.reportFault);
+  application.quit();
+}

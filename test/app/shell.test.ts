@@ -1,0 +1,134 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { text } from 'node:stream/consumers';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../../ui/src/window-bridges.ts';
+import type { Settings } from '../../src/domain/settings/settings.ts';
+import { startApp } from './start-app.ts';
+
+const screens = [
+  { width: 1920, height: 1080 },
+  { width: 1280, height: 720 },
+];
+/** It takes half a second on a computer that has nothing else to do. */
+const patiently = { timeout: 20_000, interval: 20 };
+
+let profile = '';
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'melvane-shell-'));
+});
+afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+
+const start = () => startApp({ profile, screens, args: [] });
+const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');
+const storedSettings = (): Settings => JSON.parse(inProfile('settings.json'));
+
+/** Another launch with the same profile, which ends by itself. */
+async function launch(...args: readonly string[]) {
+  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`, ...args], {
+    cwd: resolve(import.meta.dirname, '../..'),
+    stdio: ['ignore', 'ignore', 'pipe'],
+    env: { ...process.env, DISPLAY: '' },
+  });
+  const [errors] = await Promise.all([text(child.stderr), once(child, 'exit')]);
+  return { status: child.exitCode, errors };
+}
+
+/** To the browser that runs now. */
+async function connect(): Promise<Browser> {
+  const [port, path] = inProfile('browser/DevToolsActivePort').split('\n');
+  return puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
+}
+
+const sentence = (page: Page, ask: () => Promise<unknown>) =>
+  page.evaluate(ask).then(
+    () => 'answered',
+    (error: Error) => error.message.split('\n')[0],
+  );
+
+test('the first start, a later launch, and what each window may ask', async () => {
+  const app = await start();
+  const display = await app.display();
+  await display.waitForFunction(() => document.readyState === 'complete');
+  expect(inProfile('melvane.log')).toMatch(/^\{"time":"[^"]+Z","event":"startup"\}\n$/);
+  expect(storedSettings().hostSetupPending).toBe(true);
+
+  const asked = app.host.evaluate(() => new Promise((resolve) => void qmr.onAppAction(resolve)));
+  expect(await launch('--settings')).toMatchObject({ status: 0 });
+  expect(await asked).toBe('preferences');
+
+  expect(await sentence(display, () => qmr.getState())).toBe('Operation unavailable');
+  expect(await sentence(app.host, () => qmr.revealConfigFile('else' as 'log'))).toBe('Invalid configuration file.');
+
+  expect(await app.quit()).toBe(0);
+  const show = new DatabaseSync(join(profile, 'show.sqlite'));
+  expect(show.prepare('PRAGMA user_version').get()).toEqual({ user_version: 11 });
+  expect(show.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
+  show.close();
+});
+
+test('preferences saved in the same moment from three places are all kept', async () => {
+  const app = await start();
+  await app.host.evaluate(() => qmr.appReady());
+  const saved = app.host.evaluate(() =>
+    Promise.all([qmr.saveSettings({ masterVolume: 0.25 }), qmr.saveSettings({ hostZoom: 90 }), qmr.cycleAccentColor()]),
+  );
+  await app.host.keyboard.down('Control');
+  await app.host.keyboard.press('Equal');
+  await app.host.keyboard.up('Control');
+  expect((await saved)[2]).toBe('pink');
+  await expect.poll(() => storedSettings().hostZoom).not.toBe(90);
+  expect(storedSettings()).toMatchObject({ masterVolume: 0.25, accentColor: 'pink' });
+  expect(await sentence(app.host, () => qmr.saveSettings({ volume: 1 } as object))).toBe('Unknown settings: volume');
+  expect(await app.quit()).toBe(0);
+});
+
+test('nonsense in the files: preferences stop the start, keys do not', async () => {
+  writeFileSync(join(profile, 'settings.json'), '{"masterVolume": 2}');
+  const { status, errors } = await launch();
+  expect(status).toBe(0);
+  expect(errors).toContain(`Unable to start Tarnwick Karaoke\nCould not read settings at ${profile}/settings.json: `);
+  expect(inProfile('settings.json')).toBe('{"masterVolume": 2}');
+
+  rmSync(join(profile, 'settings.json'));
+  writeFileSync(join(profile, 'keybindings.json'), '{"search": ');
+  const app = await start();
+  expect(await app.host.evaluate(() => qmr.getShortcuts())).toMatchObject({
+    shortcuts: { playPause: ['Space'] },
+    error: expect.stringContaining('Could not read keyboard shortcuts at '),
+  });
+  expect(inProfile('keybindings.json')).toBe('{"search": ');
+  expect(await app.quit()).toBe(0);
+});
+
+test('a lost host page, and a whole lost browser, come back by themselves', async () => {
+  const app = await start();
+  await app.display();
+  await app.host.evaluate(() => qmr.command({ type: 'addSinger', singer: { id: 's1', name: 'Ana' } }));
+
+  const crashed = await app.host.createCDPSession();
+  crashed.send('Page.crash').catch(() => {});
+  await expect.poll(() => inProfile('melvane.log')).toContain('renderer-exited');
+  const pageNamed = async (browser: Browser, name: string) =>
+    (await browser.pages()).find((page) => page.url().includes(`/${name}/`));
+  const singers = async (browser: Browser) => {
+    const host = await pageNamed(browser, 'renderer');
+    return host?.evaluate(() => qmr.getState().then((state) => state.singers.map(({ name }) => name)));
+  };
+  const first = await connect();
+  await expect.poll(() => singers(first).catch(() => null), patiently).toEqual(['Ana']);
+
+  const browserCrash = await first.target().createCDPSession();
+  rmSync(join(profile, 'browser/DevToolsActivePort'));
+  browserCrash.send('Browser.crash').catch(() => {});
+  const second = await vi.waitFor(connect, patiently);
+  await expect.poll(() => singers(second).catch(() => null), patiently).toEqual(['Ana']);
+  await expect.poll(() => pageNamed(second, 'display'), patiently).toBeTruthy();
+  await second.disconnect();
+  expect(await app.quit()).toBe(0);
+});

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { metadataFromPath } from '../../domain/library/filename-metadata.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import type { ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { utcDay } from './added-day.ts';
@@ -27,7 +29,9 @@ function commitImported(
 ): readonly ImportCommitOutcome[] {
   const { store } = running;
   const media = new Map<string, MediaRow>();
-  let { state } = running;
+  const before = running.state;
+  // The rules see only the new songs: copying the whole library for each of them would take ever longer.
+  let added: ShowState = { ...before, versions: [], receipts: [] };
   const outcomes = songs.map((song): ImportCommitOutcome => {
     const { path, fingerprint } = song;
     if (media.has(fingerprint) || store.byFingerprint(fingerprint) !== null) {
@@ -35,13 +39,18 @@ function commitImported(
     }
     const id = randomUUID();
     const version = { id, ...versionOf(song, parsing) };
-    const added = applyHostCommand(running, state, { type: 'addVersion', version });
-    if (!added.outcome.ok) return { outcome: 'failed', needsReview: false };
-    state = added.state;
+    const { state, outcome } = applyHostCommand(running, added, { type: 'addVersion', version });
+    if (!outcome.ok) return { outcome: 'failed', needsReview: false };
+    added = state;
     media.set(fingerprint, { id, path, fingerprint });
     return { outcome: 'imported', needsReview: version.metadataAmbiguous };
   });
   if (media.size > 0) {
+    const state = {
+      ...added,
+      versions: byId.append(before.versions, added.versions),
+      receipts: byId.append(before.receipts, added.receipts),
+    };
     store.saveImportedMedia(state, [...media.values()], songs[0]?.importDirectory ?? null);
     running.installShowState(state);
     running.broadcast();

@@ -37,6 +37,9 @@ let state = (shows[given.get('show') ?? ''] ?? smallShow)();
 let settings = applySettingsPatch(DEFAULT_SETTINGS, JSON.parse(given.get('settings') ?? '{}'));
 let keys = DEFAULT_SHORTCUTS;
 
+/** From here on it is the page's own time. */
+performance.mark('stand-in-ready');
+
 const publish = () => setTimeout(() => push(show.subscribe, state));
 
 function perform(command: HostCommand): HostActionResult {
@@ -82,9 +85,10 @@ answer(shortcuts.saveShortcuts, (changed) => {
   return keys;
 });
 
-answer(library.getLibraryFilenames, () =>
-  Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]]))),
-);
+answer(library.getLibraryFilenames, async () => {
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
+});
 answer(library.getMissingLocalMedia, () => []);
 answer(library.getLibraryMetadata, () => ({}));
 answer(library.imports.status, () => null);

@@ -14,7 +14,7 @@ export interface MenuProps {
   readonly children: ReactNode;
 }
 
-/** The menu of a row. Closes at Escape and at a press outside; each item closes it itself. */
+/** The menu of a row. Closes at Escape, at a press outside and when the focus leaves it; each item closes it itself. */
 export function Menu({ label, x, y, room, onClose, children }: MenuProps) {
   const menu = useRef<HTMLDivElement>(null);
   const left = Math.max(0, Math.min(x, innerWidth - room.width));
@@ -69,6 +69,9 @@ export function Menu({ label, x, y, room, onClose, children }: MenuProps) {
       className={styles.menu}
       style={{ left, top, maxHeight: innerHeight - top - 8 }}
       onKeyDown={keyDown}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
+      }}
       onContextMenu={(event) => event.preventDefault()}
     >
       {children}

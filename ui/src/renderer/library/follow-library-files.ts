@@ -5,8 +5,13 @@ import type { Notices } from '../shell/notices.ts';
 
 const MISSING_FILES_MS = 15_000;
 
-/** Keeps the names of the songs' files, and which of them are missing. */
+/** Keeps the names of the songs' files, which of them are missing, and how far an import is. */
 export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
+  bridge.imports.subscribe((importProgress) => state.change({ importProgress }));
+  bridge.imports.status().then(
+    (importProgress) => state.current.importProgress ?? state.change({ importProgress }),
+    () => {},
+  );
   // The names of a large library are megabytes: asked for only when songs or files have changed.
   follow(
     state,

@@ -1,9 +1,10 @@
 import type { ImportChoice, LibraryFileResult, LocalMediaRemoval } from '../../../../src/bridges/library.ts';
 import type { Host } from '../host.ts';
+import { isImporting } from './library-state.ts';
 
 /** The import tells of its progress by itself. */
 export async function importSongs({ bridge, state, notices }: Host, kind: ImportChoice): Promise<ImportStart> {
-  if (state.current.importPickerOpen || state.current.importActive) {
+  if (state.current.importPickerOpen || isImporting(state.current)) {
     return { ok: false, error: 'Wait for the current import to finish.' };
   }
   notices.dismiss();

@@ -1,3 +1,6 @@
+import type { ImportJobProgress } from '../../../../src/bridges/library.ts';
+import { isImportActivePhase } from './import-texts.ts';
+
 export type LibraryFilter =
   'all' | 'duets' | 'review' | 'missing-artist' | 'clean' | 'explicit' | 'unrated' | 'uncertain';
 
@@ -21,7 +24,8 @@ export interface LibraryState {
   readonly mediaRevision: number;
 
   readonly importPickerOpen: boolean;
-  readonly importActive: boolean;
+  /** Of the last import; null before the first. */
+  readonly importProgress: ImportJobProgress | null;
   /** A relink or a removal is running. */
   readonly fileOperationRunning: boolean;
 }
@@ -37,6 +41,9 @@ export const INITIAL_LIBRARY_STATE: LibraryState = {
   missingMedia: new Set(),
   mediaRevision: 0,
   importPickerOpen: false,
-  importActive: false,
+  importProgress: null,
   fileOperationRunning: false,
 };
+
+export const isImporting = ({ importProgress }: Pick<LibraryState, 'importProgress'>): boolean =>
+  importProgress !== null && isImportActivePhase(importProgress.phase);

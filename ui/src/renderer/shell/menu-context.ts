@@ -1,5 +1,6 @@
 import type { WorkspaceMenuContext } from '../../../../src/bridges/shell.ts';
 import { derived } from '../../components/live-record.ts';
+import { isImporting } from '../library/library-state.ts';
 import { canPlay, canSeek, playingRequest } from '../playback/can-play.ts';
 import { type HostState, isBusy } from './host-state.ts';
 
@@ -8,7 +9,7 @@ export const menuContext = derived(
   (state: HostState) => [
     isBusy(state) || state.importPickerOpen,
     Object.keys(state.dialogs).length > 0,
-    state.importActive,
+    isImporting(state),
     canPlay(state),
     state.show !== null,
     playingRequest(state) !== null,

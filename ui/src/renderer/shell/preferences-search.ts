@@ -1,0 +1,28 @@
+/** Words that people type between those that count. */
+const PREFERENCE_STOP_WORDS: ReadonlySet<string> = new Set('a an and for in my of on the to with'.split(' '));
+
+export function preferenceSearchTerms(text: string): readonly string[] {
+  return folded(text)
+    .split(' ')
+    .filter((term) => term !== '' && !PREFERENCE_STOP_WORDS.has(term));
+}
+
+/** Every term stands somewhere in the section's title, the topic's title or its keywords. */
+export function matchesPreferenceTerms(
+  terms: readonly string[],
+  section: string,
+  topic: string,
+  keywords: readonly string[],
+): boolean {
+  const searched = folded([section, topic, ...keywords].join(' '));
+  return terms.every((term) => searched.includes(term));
+}
+
+function folded(text: string): string {
+  return text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/\p{M}/gu, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+}

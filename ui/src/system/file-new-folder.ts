@@ -27,14 +27,16 @@ export function askFolderName(
     onPress(cancel, () => finish(null));
     onPress(add, () => void submit());
 
+    const title = create('h2', {}, 'New folder');
     const label = create('label', { for: 'folder-name' }, 'Name');
     const box = openBox(
       root,
-      { class: 'box name-box', role: 'dialog', 'aria-labelledby': 'name-title' },
+      { role: 'dialog', class: 'name-box' },
+      { title, text: null },
       [
-        create('h2', { id: 'name-title' }, 'New folder'),
+        title,
         create('div', { class: 'line' }, label, field),
-        create('footer', {}, refusal, cancel, add),
+        create('div', { class: 'buttons' }, refusal, cancel, add),
       ],
       {
         typed() {

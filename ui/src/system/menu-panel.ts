@@ -33,7 +33,10 @@ function drawCommand(item: DrawnCommand): HTMLElement {
   const element = create('div', {}, labelOf(item));
   if (item.type !== 'command') element.setAttribute('aria-checked', String(item.checked));
   if (item.checked) element.prepend(icon('check'));
-  if (item.keys) element.append(create('kbd', {}, item.keys));
+  if (item.keys) {
+    element.setAttribute('aria-keyshortcuts', item.keys);
+    element.append(create('kbd', { 'aria-hidden': 'true' }, item.keys));
+  }
   return element;
 }
 

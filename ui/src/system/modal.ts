@@ -1,13 +1,20 @@
-import { create, setAttributes } from './elements.ts';
+import { create } from './elements.ts';
 import { type KeyReader, takeKeyboard } from './keyboard.ts';
 import type { LayerRoot } from './layer-root.ts';
 
 /** What the user did last is not lost: these are the boxes that are open, the topmost last. */
 const open: { raise(): void }[] = [];
+let lastBox = 0;
 
 /** The page has opened a dialog of its own above ours. */
 export function raiseBoxes(): void {
   for (const box of open) box.raise();
+}
+
+export interface BoxWords {
+  readonly title: HTMLElement;
+  /** Read out together with the title; null: only the title is. */
+  readonly text: HTMLElement | null;
 }
 
 export interface Box {
@@ -18,14 +25,25 @@ export interface Box {
 /** Opens a box above everything in the window and gives the focus back to where it was when it closes. */
 export function openBox(
   root: LayerRoot,
-  attributes: Readonly<Record<string, string | null>>,
+  kind: { readonly role: 'dialog' | 'alertdialog'; readonly class: string },
+  words: BoxWords,
   content: readonly HTMLElement[],
   keys: KeyReader,
 ): Box {
   const before = document.activeElement;
   const beforeInside = focusedIn(root);
-  const element = create('dialog', { class: 'box', closedby: 'none', tabindex: -1 }, ...content);
-  setAttributes(element, attributes);
+  const number = ++lastBox;
+  words.title.id = `box-${number}-title`;
+  if (words.text) words.text.id = `box-${number}-text`;
+  const attributes = {
+    role: kind.role,
+    class: `box ${kind.class}`,
+    'aria-labelledby': words.title.id,
+    'aria-describedby': words.text?.id ?? null,
+    closedby: 'none',
+    tabindex: -1,
+  };
+  const element = create('dialog', attributes, ...content);
   root.content.append(element);
   element.showModal();
   const giveKeysBack = takeKeyboard({

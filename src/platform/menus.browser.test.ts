@@ -1,0 +1,176 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { TestDesktop } from './desktop.fixture.ts';
+import { find, press, startDrawingDesktop } from './dialogs.fixture.ts';
+import type { MenuCommand, MenuItem } from './menus.ts';
+import type { AppWindow } from './platform.ts';
+
+const hostPage = `<!doctype html><html data-theme="night"><title>Host</title>
+  <body style="margin:0"><main style="height:calc(100vh - var(--menu-bar-height, 0px))">
+    <input id="field" value="Kettle Song"><button id="button" style="position:absolute;left:300px;top:300px">Share</button>
+  </main><dialog id="dialog"><input id="inside"></dialog>
+  <script>
+    window.seen = [];
+    window.addEventListener('keydown', ({ key }) => window.seen.push(key), true);
+    button.addEventListener('click', () => window.seen.push('Share'));
+  </script>`;
+
+let runtime: TestDesktop;
+let host: AppWindow;
+let page: Page;
+let chosen: string[] = [];
+
+const command = (label: string, more: Partial<MenuCommand> = {}): MenuItem => ({
+  type: 'command',
+  label,
+  enabled: true,
+  checked: false,
+  shortcut: null,
+  choose: (window) => void chosen.push(`${label} in ${window.id}`),
+  ...more,
+});
+const submenu = (label: string, ...items: MenuItem[]): MenuItem => ({ type: 'submenu', label, enabled: true, items });
+const menu: readonly MenuItem[] = [
+  submenu('&File', command('Import Video…'), { type: 'separator' }, { type: 'standard', role: 'quit' }),
+  submenu(
+    'Edit',
+    ...(['undo', 'cut', 'paste', 'select-all'] as const).map((role): MenuItem => ({ type: 'standard', role })),
+  ),
+  submenu(
+    'View',
+    submenu('Appearance', command('Night', { type: 'radio', checked: true }), command('Day', { type: 'radio' })),
+    command('Zoom In', { shortcut: 'Control+Equal' }),
+    command('Play / Pause', { shortcut: 'Control+KeyP', enabled: false }),
+  ),
+];
+
+const seen = () => page.evaluate('seen.splice(0)');
+const focused = (on: Page) => on.evaluate(() => document.activeElement?.id);
+const fieldValue = () => page.$eval('#field', (field) => (field as HTMLInputElement).value);
+
+beforeAll(async () => {
+  runtime = await startDrawingDesktop({
+    'host.html': hostPage,
+    'display.html': '<!doctype html><title>Display</title>',
+  });
+  runtime.desktop.setMenu(menu);
+  host = await runtime.open({ page: 'host.html', menu: 'shown' });
+  page = await runtime.pageAt('host.html');
+});
+afterAll(() => runtime?.close());
+beforeEach(async () => {
+  chosen = [];
+  runtime.desktop.setMenu(menu);
+  await page.bringToFront();
+  await page.evaluate("field.value = 'Kettle Song'; field.focus()");
+  await seen();
+});
+
+test('the keyboard alone reaches every item, the page sees none of its keys, and the focus comes back', async () => {
+  await press(page, 'Alt', 'v', 'a', 'ArrowDown', 'Enter');
+  await vi.waitFor(() => expect(chosen).toEqual([`Day in ${host.id}`]));
+  expect(await focused(page)).toBe('field');
+  expect(await seen()).toEqual(['Alt']);
+
+  // The mark has moved before the application says anything.
+  await press(page, 'F10', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'ArrowRight');
+  const day = await find(page, 'Day, menuitemradio');
+  expect(await day.evaluate((item) => item.ariaChecked)).toBe('true');
+
+  // Escape goes back one step at a time: submenu, menu, bar.
+  await press(page, 'Escape', 'Escape', 'ArrowLeft', 'ArrowLeft', 'Enter');
+  await find(page, 'Import Video…');
+  await press(page, 'Escape', 'Escape', 'x');
+  expect(await focused(page)).toBe('field');
+  expect(await seen()).toEqual(['x']);
+
+  await press(page, 'Alt+f', 'i');
+  await vi.waitFor(() => expect(chosen).toContain(`Import Video… in ${host.id}`));
+});
+
+test('the mouse opens, wanders and chooses; a press elsewhere only closes the menu', async () => {
+  await (await find(page, 'File, menuitem')).click();
+  await (await find(page, 'View, menuitem')).hover();
+  await (await find(page, 'Appearance, menuitem')).hover();
+  await (await find(page, 'Night, menuitemradio')).click();
+  await vi.waitFor(() => expect(chosen).toEqual([`Night in ${host.id}`]));
+
+  await (await find(page, 'View, menuitem')).click();
+  await page.mouse.click(310, 310);
+  expect(await page.$('aria/Appearance')).toBeNull();
+  expect(await seen()).toEqual([]);
+});
+
+test('editing works in the focused field', async () => {
+  await runtime.desktop.clipboard.writeText('Gravel and Honey');
+  await page.focus('#field');
+  await press(page, 'Alt', 'e', 's');
+  await press(page, 'Alt', 'e', 'c');
+  expect(await fieldValue()).toBe('');
+  await press(page, 'Alt', 'e', 'u');
+  expect(await fieldValue()).toBe('Kettle Song');
+  await runtime.desktop.clipboard.writeText('Gravel and Honey');
+  await press(page, 'Alt', 'e', 's');
+  await press(page, 'Alt', 'e', 'p');
+  await vi.waitFor(async () => expect(await fieldValue()).toBe('Gravel and Honey'));
+});
+
+test("shortcuts of items come first, all other keys are the page's", async () => {
+  await press(page, 'Control+=', 'Control+p', 'Control+k');
+  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+  expect(await seen()).toEqual(['Control', 'Control', 'p', 'Control', 'k']);
+});
+
+test("the bar works above the page's modal dialog, and outlives a dialog that the page throws away", async () => {
+  await page.evaluate("dialog.setAttribute('closedby', 'none'); dialog.showModal()");
+  await (await find(page, 'View, menuitem')).click();
+  await (await find(page, 'Zoom In, menuitem')).click();
+  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+  expect(await focused(page)).toBe('inside');
+  await page.evaluate('dialog.remove()');
+  await (await find(page, 'View, menuitem')).click();
+  await press(page, 'Escape', 'Escape');
+});
+
+test('an item that is gone or greyed out by the time it is chosen does nothing', async () => {
+  runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…'))]);
+  await (await find(page, 'Playback, menuitem')).click();
+  runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…', { enabled: false }))]);
+  await press(page, 's');
+  await press(page, 'Control+=');
+  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+});
+
+test('a pop-up menu opens at the pointer, and at the focused control for the keyboard', async () => {
+  const items = [command('Copy Link To Clipboard'), command('Open URL')];
+  const place = async () => (await find(page, 'Open URL, menuitem')).boundingBox();
+
+  await page.mouse.click(400, 200, { button: 'right' });
+  const byMouse = runtime.desktop.popUpMenu(host, items);
+  expect((await place())?.x).toBeCloseTo(404, 0);
+  await (await find(page, 'Open URL, menuitem')).click();
+  await byMouse;
+  expect(chosen).toEqual([`Open URL in ${host.id}`]);
+
+  await page.focus('#button');
+  await press(page, 'Shift+F10');
+  const byKeyboard = runtime.desktop.popUpMenu(host, items);
+  const button = await (await page.$('#button'))?.boundingBox();
+  expect((await place())?.x).toBeCloseTo((button?.x ?? 0) + 4, 0);
+  await press(page, 'Escape');
+  await byKeyboard;
+  expect(chosen).toHaveLength(1);
+  expect(await focused(page)).toBe('button');
+});
+
+test('a display shows the bar only after Alt, over the picture, until something is chosen', async () => {
+  const display = await runtime.open({ page: 'display.html', menu: 'on-alt' });
+  const shown = await runtime.pageAt('display.html');
+  expect(await shown.$('aria/View[role="menuitem"]')).toBeNull();
+  await press(shown, 'Alt', 'v');
+  await (await find(shown, 'Zoom In, menuitem')).click();
+  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${display.id}`]));
+  expect(await shown.$('aria/View[role="menuitem"]')).toBeNull();
+  expect(await shown.evaluate('getComputedStyle(document.documentElement).paddingTop')).toBe('0px');
+  await display.destroy();
+});

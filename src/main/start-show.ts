@@ -14,6 +14,7 @@ import { createAvailabilityDeadline } from './playback/availability-deadline.ts'
 import { hearSingerDisplay } from './playback/display-messages.ts';
 import { createDisplayPublication } from './playback/display-publication.ts';
 import { createHostCommands } from './playback/execute-host-command.ts';
+import { createHostView } from './playback/host-view-of-show.ts';
 import { createShowChanges } from './playback/show-changes.ts';
 import { serveShow } from './playback/show-channels.ts';
 import type { Running } from './running.ts';
@@ -135,7 +136,8 @@ async function buildShell(
   if (!preferences || !shortcuts || !logo) throw new Error('The shell needs the preferences first.');
   const { releasePage } = deployment;
   const deadline = createAvailabilityDeadline(running);
-  parts.changes = createShowChanges(running, services, deadline);
+  const hostView = createHostView();
+  parts.changes = createShowChanges(running, services, deadline, hostView);
   parts.publishDisplay = createDisplayPublication(running, services);
   const display = createSingerDisplay(running, services, entrance);
   parts.display = display;
@@ -157,7 +159,7 @@ async function buildShell(
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
   startLibrary(channels, running, services);
-  serveShow(channels, running, deadline, createHostCommands(running, services));
+  serveShow(channels, running, deadline, hostView, createHostCommands(running, services));
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

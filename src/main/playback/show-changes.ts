@@ -7,7 +7,7 @@ import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import { historyEntry } from './history-entry.ts';
-import { createHostView } from './host-view-of-show.ts';
+import type { HostView } from './host-view-of-show.ts';
 
 export type ShowChanges = Pick<Running, 'perform' | 'broadcast'>;
 
@@ -16,9 +16,8 @@ export function createShowChanges(
   running: Running,
   services: Readonly<Services>,
   deadline: AvailabilityDeadline,
+  hostView: HostView,
 ): ShowChanges {
-  const hostView = createHostView();
-
   const guarded = (step: () => void) => {
     try {
       step();

@@ -3,17 +3,19 @@ import type { Running } from '../running.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import type { ExecuteHostCommand } from './execute-host-command.ts';
+import type { HostView } from './host-view-of-show.ts';
 import { validateCommand } from './validate-command.ts';
 
 export function serveShow(
   channels: WindowChannels,
   running: Running,
   deadline: AvailabilityDeadline,
+  hostView: HostView,
   execute: ExecuteHostCommand,
 ): void {
   channels.serve(show.getState, () => {
     deadline.refresh();
-    return running.state;
+    return hostView(running.state);
   });
   channels.serve(show.command, async (value) => {
     const command = validateCommand(value);

@@ -1,0 +1,54 @@
+import type { HostActionResult } from '../../bridges/show.ts';
+import { failureAnswer, refused } from './failure-answer.ts';
+
+export type TransportAction = 'playPause' | 'playNow' | 'restart';
+
+export const CANCELLED = refused('Playback was cancelled.');
+
+/** Lets one action of the host's transport controls run at a time. */
+export interface HostTransport {
+  readonly busy: boolean;
+  /** Gives a check that holds until the next `cancel`. To be taken when the host wishes, before any wait. */
+  capture(): () => boolean;
+  /** Interrupts nothing: what runs sees at its next check that it no longer counts. */
+  cancel(): void;
+  /** The same action asked for again while it runs gets the same answer. */
+  run(
+    action: TransportAction,
+    operation: (isCurrent: () => boolean) => Promise<HostActionResult>,
+  ): Promise<HostActionResult>;
+}
+
+export function createHostTransport(reportFault: (error: unknown) => void): HostTransport {
+  let revision = 0;
+  let pending: { readonly action: TransportAction; readonly answer: Promise<HostActionResult> } | null = null;
+
+  const capture = () => {
+    const captured = revision;
+    return () => revision === captured;
+  };
+
+  return {
+    get busy() {
+      return pending !== null;
+    },
+    capture,
+    cancel() {
+      revision += 1;
+    },
+    async run(action, operation) {
+      if (pending) {
+        return pending.action === action ? pending.answer : refused('Wait for the current playback action to finish.');
+      }
+      const isCurrent = capture();
+      const answer = Promise.resolve()
+        .then(() => (isCurrent() ? operation(isCurrent) : CANCELLED))
+        .catch((error: unknown) => failureAnswer(error, 'Playback action failed.', reportFault))
+        .finally(() => {
+          pending = null;
+        });
+      pending = { action, answer };
+      return answer;
+    },
+  };
+}

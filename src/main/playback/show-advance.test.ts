@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { HostActionResult } from '../../bridges/show.ts';
+import { createShowAdvance, type NextSong } from './show-advance.ts';
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }));
+afterEach(() => void vi.useRealTimers());
+
+const READY: NextSong = {
+  enabled: true,
+  playing: false,
+  requestId: 'r1',
+  notBeforeMs: 0,
+  ready: true,
+  error: null,
+};
+
+function trial(first: Partial<NextSong>) {
+  const started: string[] = [];
+  const reports: (readonly [string, boolean])[] = [];
+  const one = {
+    next: { ...READY, ...first },
+    answer: Promise.resolve<HostActionResult>({ ok: true }),
+    isCurrent: () => false,
+    started,
+    reports,
+    advance: createShowAdvance({
+      nextSong: () => one.next,
+      start(requestId, isCurrent) {
+        started.push(requestId);
+        one.isCurrent = isCurrent;
+        return one.answer;
+      },
+      report: (...report) => void reports.push(report),
+      reportFault: (error) => expect.unreachable(String(error)),
+    }),
+  };
+  return one;
+}
+
+test('the next song starts once, when the pause is over and its file has come', async () => {
+  const one = trial({ notBeforeMs: 1_030_000, ready: false });
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(one.started).toEqual([]);
+  one.next = READY;
+  await vi.advanceTimersByTimeAsync(250);
+  one.advance.changed();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(one.started).toEqual(['r1']);
+});
+
+test('what the host does meanwhile ends a start under way, and its answer is nobody’s concern', async () => {
+  const { promise, resolve } = Promise.withResolvers<HostActionResult>();
+  const one = trial({});
+  one.answer = promise;
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(one.isCurrent()).toBe(true);
+  one.next = { ...READY, requestId: 'r2' };
+  expect(one.isCurrent()).toBe(false);
+  one.next = READY;
+  one.advance.cancel();
+  expect(one.isCurrent()).toBe(false);
+  resolve({ ok: false, error: 'Playback was cancelled.' });
+  await vi.runAllTimersAsync();
+  expect(one.reports).toEqual([]);
+});
+
+test('an end that comes while a start still waits is followed after it', async () => {
+  const { promise, resolve } = Promise.withResolvers<HostActionResult>();
+  const one = trial({});
+  one.answer = promise;
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.next = { ...READY, requestId: 'r2' };
+  one.advance.arm();
+  resolve({ ok: true });
+  one.answer = Promise.resolve({ ok: true });
+  await vi.runAllTimersAsync();
+  expect(one.started).toEqual(['r1', 'r2']);
+});
+
+test.each([
+  { next: { error: 'Relink it.' }, answer: { ok: true }, report: ['Relink it.', false], starts: 0 },
+  {
+    next: {},
+    answer: { ok: false, error: 'Nearly there.', preparing: true },
+    report: ['Nearly there.', true],
+    starts: 1,
+  },
+] as const)('$report is told once, and then the host has the next word', async ({ next, answer, report, starts }) => {
+  const one = trial(next);
+  one.answer = Promise.resolve(answer);
+  one.advance.arm();
+  await vi.runAllTimersAsync();
+  one.advance.changed();
+  await vi.runAllTimersAsync();
+  expect(one.reports).toEqual([report]);
+  expect(one.started).toHaveLength(starts);
+});
+
+test.each([{ enabled: false }, { playing: true }])('nothing starts with %j', async (next) => {
+  const one = trial(next);
+  one.advance.arm();
+  await vi.runAllTimersAsync();
+  expect(one.started).toEqual([]);
+});

@@ -1,0 +1,120 @@
+import type { HostActionResult } from '../../bridges/show.ts';
+
+const ASK_AGAIN_MS = 250;
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const COULD_NOT_START = 'The next song could not start. Check it and press Play.';
+
+/** What decides whether the next song starts by itself. */
+export interface NextSong {
+  /** The host wants it, and nothing stands in its way for good. */
+  readonly enabled: boolean;
+  /** A song is active, also when it is paused. */
+  readonly playing: boolean;
+  /** The staged request. */
+  readonly requestId: string | null;
+  /** The end of the pause between two songs. */
+  readonly notBeforeMs: number;
+  readonly ready: boolean;
+  /** Why it will not start without the host. */
+  readonly error: string | null;
+}
+
+export interface ShowAdvancePorts {
+  nextSong(): NextSong;
+  start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult>;
+  /** `preparing`: the song is on its way, and the host will have to press Play. */
+  report(message: string, preparing: boolean): void;
+  reportFault(error: unknown): void;
+}
+
+/** Starts the next song after one has ended: once for each end. */
+export interface ShowAdvance {
+  arm(): void;
+  cancel(): void;
+  /** Something changed that it may have waited for. */
+  changed(): void;
+  /** For good. */
+  close(): void;
+}
+
+export function createShowAdvance({ nextSong, start, report, reportFault }: ShowAdvancePorts): ShowAdvance {
+  let armed = false;
+  let closed = false;
+  let starting = false;
+  let revision = 0;
+  let timer: NodeJS.Timeout | null = null;
+
+  const cancel = () => {
+    armed = false;
+    revision += 1;
+    if (timer) clearTimeout(timer);
+    timer = null;
+  };
+
+  const guarded = (step: () => void) => {
+    try {
+      step();
+    } catch (error) {
+      reportFault(error);
+    }
+  };
+
+  const changed = () => {
+    if (!armed || starting) return;
+    if (timer) clearTimeout(timer);
+    const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
+    if (!enabled || playing) return cancel();
+    const pause = notBeforeMs - Date.now();
+    const isDecided = error !== null || (requestId !== null && ready);
+    const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : ASK_AGAIN_MS;
+    timer = setTimeout(() => guarded(advance), delay).unref();
+  };
+
+  const advance = () => {
+    const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
+    if (!enabled || playing) return cancel();
+    if (error !== null) {
+      cancel();
+      return report(error, false);
+    }
+    if (requestId === null || !ready || notBeforeMs > Date.now()) return changed();
+    void startSong(requestId);
+  };
+
+  const startSong = async (requestId: string) => {
+    const started = revision;
+    const isCurrent = () => {
+      if (revision !== started) return false;
+      const next = nextSong();
+      return (
+        next.enabled && !next.playing && next.ready && next.requestId === requestId && next.notBeforeMs <= Date.now()
+      );
+    };
+    starting = true;
+    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) => {
+      reportFault(error);
+      return { ok: false, error: COULD_NOT_START } as const;
+    });
+    starting = false;
+    guarded(() => {
+      if (revision !== started) return changed();
+      cancel();
+      if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
+    });
+  };
+
+  return {
+    arm() {
+      cancel();
+      if (closed || !nextSong().enabled) return;
+      armed = true;
+      changed();
+    },
+    cancel,
+    changed,
+    close() {
+      closed = true;
+      cancel();
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInitialState } from '../domain/show/initial-state.ts';
+import type { Application } from '../platform/application.ts';
+import type { AppWindow } from '../platform/platform.ts';
+import { createAvailabilityDeadline } from './playback/availability-deadline.ts';
+import { createHostView } from './playback/host-view-of-show.ts';
+import { createShowChanges } from './playback/show-changes.ts';
+import type { Running } from './running.ts';
+import { absentServices, type Services } from './services.ts';
+import { openPreferences } from './shell/preferences.ts';
+import { createRunning, noParts, type RunningParts } from './shell/running-parts.ts';
+import { Store } from './store/store.ts';
+
+/** The main process around a real show and real preferences, without a desktop: the host window only listens. */
+export interface RunningTrial {
+  readonly running: Running;
+  readonly parts: RunningParts;
+  /** Put in what the test needs in the place of the absent forms. */
+  readonly services: Services;
+  /** What the host window was told, by channel. */
+  readonly told: { readonly channel: string; readonly values: readonly unknown[] }[];
+  close(): void;
+}
+
+export function runningTrial(): RunningTrial {
+  const folder = mkdtempSync(join(tmpdir(), 'melvane-running-'));
+  const parts = noParts();
+  const services = absentServices();
+  const told: { channel: string; values: readonly unknown[] }[] = [];
+  const listen = (channel: string, ...values: readonly unknown[]) => void told.push({ channel, values });
+
+  const running = createRunning({} as Application, folder, parts, services);
+  parts.preferences = openPreferences(join(folder, 'settings.json'), false, false);
+  const store = new Store(join(folder, 'show.sqlite'));
+  parts.store = store;
+  parts.changes = createShowChanges(running, services, createAvailabilityDeadline(running), createHostView());
+  parts.publishDisplay = () => {};
+  parts.menu = { refresh() {}, rebuild() {}, setContext() {} };
+  const window = { send: listen, sendRecord: listen } as Partial<AppWindow> as AppWindow;
+  parts.host = { window, fullscreen: null as never, zoom() {}, loadPage: async () => {} };
+  running.installShowState(createInitialState('show', 'epoch'));
+  return {
+    running,
+    parts,
+    services,
+    told,
+    close() {
+      parts.shuttingDown = true;
+      store.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type RunningTrial, runningTrial } from '../running.fixture.ts';
+import { type ApplyPreferences, createPreferencesApplication } from './apply-preferences.ts';
+import { createSearchSettings } from './search-settings.ts';
+
+let trial: RunningTrial;
+let apply: ApplyPreferences;
+let events: string[];
+
+beforeEach(() => {
+  trial = runningTrial();
+  events = [];
+  const { running, services } = trial;
+  const log = (event: string) => () => void events.push(event);
+  let available = true;
+  services.showAutomation = {
+    ...services.showAutomation,
+    cancelAdvance: log('advance off'),
+    cancelBumper: log('bumper off'),
+  };
+  services.bumperMusic = {
+    ...services.bumperMusic,
+    get outputAvailable() {
+      return available;
+    },
+    async setOutputAvailable(on) {
+      available = on;
+      events.push(on ? 'output on' : 'output off');
+    },
+  };
+  services.playbackStart = {
+    ...services.playbackStart,
+    beginTransition() {
+      events.push('transition begins');
+      return log('transition ends');
+    },
+  };
+  apply = createPreferencesApplication(running, services, createSearchSettings(running, services));
+});
+afterEach(() => trial.close());
+
+test('another sound output is refused during a transition, and nothing was disarmed', async () => {
+  const { running, services } = trial;
+  services.playbackStart = { ...services.playbackStart, inTransition: true };
+  await expect(apply({ ...running.settings, audioOutputId: 'hdmi' }, null)).rejects.toThrow(
+    'Wait for the current playback transition.',
+  );
+  expect(events).toEqual([]);
+  expect(running.settings.audioOutputId).toBe('');
+});
+
+test('when another output cannot be saved, bumper music goes on with the old one', async () => {
+  const { running, parts } = trial;
+  const { preferences } = parts;
+  if (preferences)
+    vi.spyOn(preferences, 'write').mockImplementation(() => {
+      throw new Error('The disk is full.');
+    });
+  await expect(apply({ ...running.settings, audioOutputId: 'hdmi' }, null)).rejects.toThrow('The disk is full.');
+  expect(events).toEqual([
+    'bumper off',
+    'advance off',
+    'transition begins',
+    'output off',
+    'output on',
+    'transition ends',
+  ]);
+});
+
+test('who gives up while the output is released changes nothing', async () => {
+  const { running, services } = trial;
+  const giveUp = new AbortController();
+  const { setOutputAvailable } = services.bumperMusic;
+  services.bumperMusic = {
+    ...services.bumperMusic,
+    outputAvailable: true,
+    async setOutputAvailable(on) {
+      giveUp.abort(new Error('Given up.'));
+      await setOutputAvailable(on);
+    },
+  };
+  await expect(apply({ ...running.settings, audioOutputId: 'hdmi' }, giveUp.signal)).rejects.toThrow('Given up.');
+  expect(events.slice(-3)).toEqual(['output off', 'output on', 'transition ends']);
+  expect(running.settings.audioOutputId).toBe('');
+});
+
+test('other sources raise the revision of the show, other preferences do not', async () => {
+  const { running, told } = trial;
+  await apply({ ...running.settings, masterVolume: 0.5 }, null);
+  expect(running.state.revision).toBe(0);
+  const { sourceVisibility } = running.settings;
+  await apply(
+    { ...running.settings, sourceVisibility: { ...sourceVisibility, youtube: !sourceVisibility.youtube } },
+    null,
+  );
+  expect(running.store.load()?.revision).toBe(1);
+  expect(told.map(({ channel }) => channel)).toEqual(['host:settings', 'host:state', 'host:settings', 'host:state']);
+});
+
+test('a local interface that cannot start fails the save, which stands all the same', async () => {
+  const { running, services } = trial;
+  services.localControl = { ...services.localControl, reconcile: () => Promise.reject(new Error('No port.')) };
+  await expect(apply({ ...running.settings, localControlEnabled: true }, null)).rejects.toThrow('No port.');
+  expect(running.settings.localControlEnabled).toBe(true);
+});

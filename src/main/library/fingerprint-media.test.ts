@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
+import { inspectCachedVideo } from './cached-video.ts';
 import { fingerprintMedia, fingerprintPlaybackMedia } from './fingerprint-media.ts';
 import { mediaIdentityMatches, openVerifiedMediaFile, VerifiedMediaFileError } from './verified-media-file.ts';
 
@@ -76,4 +77,18 @@ test('a file that is written to while it is read has no fingerprint; one that se
   const { fingerprint } = await fingerprintPlaybackMedia(large, new AbortController().signal, settling);
   expect(fingerprint).toBe((await fingerprintMedia(large, null)).fingerprint);
   expect(reads).toBe(2);
+});
+
+test('a saved video is valid while it has the content that was saved', async () => {
+  const path = join(folder, 'saved.mp4');
+  writeFileSync(path, 'a video');
+  const { fingerprint } = await fingerprintMedia(path, null);
+  const media = { id: 'video', path, fingerprint };
+  const { signal } = new AbortController();
+  expect(await inspectCachedVideo(media, signal)).toMatchObject({ valid: true });
+  writeFileSync(path, 'another video');
+  expect(await inspectCachedVideo(media, signal)).toMatchObject({ valid: false });
+  rmSync(path);
+  await expect(inspectCachedVideo(media, signal)).rejects.toThrow('The saved video could not be checked.');
+  await expect(inspectCachedVideo(media, AbortSignal.abort())).rejects.toThrow('Video verification was cancelled.');
 });

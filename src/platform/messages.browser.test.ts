@@ -38,7 +38,8 @@ const told: unknown[] = [];
 beforeAll(async () => {
   runtime = await startTestDesktop('1920x1080', {
     'host.html': '<title>Host</title><iframe src="inner.html"></iframe>',
-    'other.html': '<title>Other</title>',
+    // A policy that forbids everything doesn't touch the bridge.
+    'other.html': `<meta http-equiv="Content-Security-Policy" content="default-src 'none'"><title>Other</title>`,
     'inner.html': '<title>Inner</title>',
   });
   const { messages } = runtime.desktop;

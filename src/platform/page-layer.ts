@@ -52,6 +52,8 @@ export function reportWindow(systemLayer: SystemLayerConnection): void {
   });
   const passOn = (event: KeyboardEvent) => {
     if (!event.isTrusted || !claimed.includes(event.code)) return;
+    // An open menu or box comes first.
+    if (Reflect.get(globalThis, 'systemLayerHasKeyboard')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     systemLayer.tell('window:key', {

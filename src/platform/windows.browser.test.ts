@@ -51,7 +51,7 @@ const next = <T>(signal: Signal<T>) =>
 beforeAll(async () => {
   makeSong();
   runtime = await startTestDesktop('1920x1080,1280x720', {
-    'host.html': '<title>Host</title>',
+    'host.html': `<meta http-equiv="Content-Security-Policy" content="connect-src 'self'; script-src 'none'"><title>Host</title>`,
     'display.html':
       '<title>Display</title><body style="margin:0"><video style="width:100vw" src="/qmr-media/play/a%20b"></video>',
     'links.html': `<title>Links</title><a id="away" href="/host.html">Away</a><a id="new" target="_blank" href="https://example.com/">New</a>`,

@@ -1,8 +1,17 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startApp } from './start-app.ts';
 
-test('the application starts, shows its host window and quits', async () => {
-  const app = await startApp({ profile: null, screens: [{ width: 1920, height: 1080 }], args: [] });
+test('after a crash the application starts again on the same profile, and quits in order', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'start-app-'));
+  const options = { profile, screens: [{ width: 1920, height: 1080 }], args: [] };
+  const crashed = await startApp(options);
+  await crashed.kill();
+  const app = await startApp(options);
   expect(await app.host.title()).toBe('Tarnwick Melvane');
   expect(await app.quit()).toBe(0);
+  expect(existsSync(join(profile, 'browser/SingletonLock'))).toBe(false);
+  rmSync(profile, { recursive: true });
 });

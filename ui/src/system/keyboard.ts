@@ -13,12 +13,19 @@ export interface IdleKeys {
 
 const readers: KeyReader[] = [];
 
+/** The window claims some keys for the application, but not while a menu or a box is open. */
+function tellWindow(): void {
+  Reflect.set(globalThis, 'systemLayerHasKeyboard', readers.length > 0);
+}
+
 /** Returns the function that gives the keyboard back. */
 export function takeKeyboard(reader: KeyReader): () => void {
   readers.push(reader);
+  tellWindow();
   return () => {
     const at = readers.indexOf(reader);
     if (at !== -1) readers.splice(at, 1);
+    tellWindow();
   };
 }
 
@@ -30,14 +37,17 @@ export function watchKeyboard(idle: IdleKeys): void {
     'keydown',
     (event) => {
       const reader = readers.at(-1);
-      if (!reader) {
+      if (!reader && !(event.repeat && held.has(event.code))) {
         held.delete(event.code);
         if (event.isTrusted) idle.keyDown(event);
         return;
       }
       event.stopImmediatePropagation();
       held.add(event.code);
-      if (event.isTrusted && !event.isComposing) reader.keyDown(event);
+      const open = readers.length;
+      if (reader && event.isTrusted && !event.isComposing) reader.keyDown(event);
+      // The key that closes a box must not also press a button of the page, or close a dialog of the page.
+      if (event.key === 'Escape' || readers.length !== open || !reader) event.preventDefault();
     },
     true,
   );

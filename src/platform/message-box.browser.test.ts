@@ -1,0 +1,126 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { TestDesktop } from './desktop.fixture.ts';
+import { find, press, startDrawingDesktop } from './dialogs.fixture.ts';
+import type { MessageBox } from './dialogs.ts';
+import type { AppWindow } from './platform.ts';
+
+const hostPage = `<!doctype html><title>Host</title>
+  <style>system-layer, * { display: block; color: red }</style>
+  <input id="field"><button id="button">Play</button><dialog id="dialog"><input id="inside"></dialog>
+  <script>
+    window.keys = 0;
+    for (const type of ['keydown', 'keyup', 'beforeinput']) window.addEventListener(type, () => window.keys++, true);
+  </script>`;
+
+let runtime: TestDesktop;
+let host: AppWindow;
+let page: Page;
+
+const box: MessageBox = {
+  kind: 'question',
+  picture: null,
+  title: 'Skip this song?',
+  message: 'Ottoline is still singing.',
+  detail: '',
+  buttons: ['Skip Song', 'Restart', 'Keep Singing'],
+  default: 0,
+  cancel: 2,
+};
+const focused = () => page.evaluate(() => document.activeElement?.id);
+
+beforeAll(async () => {
+  runtime = await startDrawingDesktop({ 'host.html': hostPage, 'other.html': '<!doctype html><title>Other</title>' });
+  host = await runtime.open({ page: 'host.html' });
+  page = await runtime.pageAt('host.html');
+});
+afterAll(() => runtime?.close());
+beforeEach(async () => {
+  await page.bringToFront();
+  await page.evaluate('field.focus(); keys = 0');
+});
+
+test.each([
+  { keys: ['Enter'], answer: 0 },
+  { keys: ['Escape'], answer: 2 },
+  { keys: ['Tab', 'Space'], answer: 1 },
+  { keys: ['ArrowLeft', 'Enter'], answer: 2 },
+  { keys: ['Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Enter'], answer: 0 },
+])('keys $keys answer $answer, unseen by the page', async ({ keys, answer }) => {
+  const answered = runtime.desktop.showMessage(host, box);
+  await find(page, 'Skip this song?, alertdialog');
+  await press(page, ...keys);
+  expect(await answered).toBe(answer);
+  expect(await focused()).toBe('field');
+  expect(await page.evaluate('keys')).toBe(0);
+});
+
+test('the mouse presses a button and nothing behind the box', async () => {
+  const answered = runtime.desktop.showMessage(host, box);
+  const restart = await find(page, 'Restart, button');
+  const behind = await (await page.$('#button'))?.boundingBox();
+  await page.mouse.click((behind?.x ?? 0) + 5, (behind?.y ?? 0) + 5);
+  await restart.click();
+  expect(await answered).toBe(1);
+  expect(await focused()).toBe('field');
+});
+
+test("a box stays above the page's dialogs, those that open later too, and gives the focus back into them", async () => {
+  await page.evaluate('dialog.showModal()');
+  const first = runtime.desktop.showMessage(host, box);
+  await find(page, 'Skip this song?, alertdialog');
+  await press(page, 'Escape');
+  expect(await first).toBe(2);
+  expect(await focused()).toBe('inside');
+  await page.evaluate('dialog.close()');
+
+  const second = runtime.desktop.showMessage(host, box);
+  await (await find(page, 'Restart, button')).focus();
+  await page.evaluate('dialog.showModal()');
+  await (await find(page, 'Restart, button')).click();
+  expect(await second).toBe(1);
+  await page.evaluate('dialog.close()');
+});
+
+test('boxes stand on top of each other and are answered from the top', async () => {
+  const below = runtime.desktop.showMessage(host, box);
+  await find(page, 'Skip this song?, alertdialog');
+  const above = runtime.desktop.showMessage(host, {
+    ...box,
+    title: 'Quit?',
+    buttons: ['Cancel', 'Quit'],
+    default: 1,
+    cancel: 0,
+  });
+  await find(page, 'Quit?, alertdialog');
+  await press(page, 'Escape');
+  expect(await above).toBe(0);
+  await press(page, 'Enter');
+  expect(await below).toBe(0);
+});
+
+test('without a window of its own it stands in a small one that holds all of its text', async () => {
+  const answered = runtime.desktop.showMessage(null, {
+    ...box,
+    kind: 'error',
+    detail: 'A long detail that needs many lines. '.repeat(30),
+    buttons: ['OK'],
+    cancel: 0,
+  });
+  const small = await runtime.pageAt('system/index.html');
+  const button = await (await find(small, 'OK, button')).boundingBox();
+  const size = await small.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  expect(size.width).toBeLessThan(500);
+  expect((button?.y ?? 0) + (button?.height ?? 0)).toBeLessThan(size.height);
+  // The window is gone before the key is let go.
+  press(small, 'Enter').catch(() => {});
+  expect(await answered).toBe(0);
+});
+
+test('a box whose window goes away answers as if it had been closed', async () => {
+  const other = await runtime.open({ page: 'other.html' });
+  const answered = runtime.desktop.showMessage(other, box);
+  await find(await runtime.pageAt('other.html'), 'Skip this song?, alertdialog');
+  await other.destroy();
+  expect(await answered).toBe(2);
+});

@@ -1,12 +1,11 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readlinkSync, rmSync } from 'node:fs';
-import { hostname } from 'node:os';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { browserPlaces } from '../shared/browser-places.ts';
 import { Refusal } from '../shared/refusal.ts';
-import { connectDevtools, type Devtools, type DevtoolsSession } from './devtools.ts';
+import { waitForFreeProfile } from './browser-profile.ts';
+import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer } from './page-server.ts';
 
@@ -93,36 +92,6 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
   ];
 }
 
-/**
- * The profile is ours alone, but the browser of a run that was killed needs a moment to go. A lock from a computer name
- * that this computer no longer has would keep the browser from starting for ever.
- */
-async function waitForFreeProfile(browserFolder: string): Promise<void> {
-  const lock = join(browserFolder, 'SingletonLock');
-  const deadline = Date.now() + 5_000;
-  while (Date.now() < deadline) {
-    let holder: string;
-    try {
-      holder = readlinkSync(lock);
-    } catch {
-      return;
-    }
-    const separator = holder.lastIndexOf('-');
-    if (holder.slice(0, separator) !== hostname() || !isRunning(Number(holder.slice(separator + 1)))) {
-      return rmSync(lock, { force: true });
-    }
-    await wait(50);
-  }
-}
-
-function isRunning(processId: number): boolean {
-  try {
-    return process.kill(processId, 0);
-  } catch {
-    return false;
-  }
-}
-
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   await waitForFreeProfile(options.browserFolder);
@@ -153,7 +122,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       origin: PAGE_ORIGIN,
       permissions: ['audioCapture', 'speakerSelection', 'wakeLockScreen'],
     });
-    const targetId = await firstTarget;
+    const targetId = await Promise.race([firstTarget, ended.then(() => Promise.reject(new Gone('It ended at once.')))]);
     return {
       devtools,
       firstTarget: targetId,

@@ -1,0 +1,52 @@
+import type { Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import '../../ui/src/window-bridges.ts';
+import { startApp } from './start-app.ts';
+
+const screens = [
+  { width: 1920, height: 1080 },
+  { width: 1280, height: 720 },
+];
+const patiently = { timeout: 20_000 };
+
+async function placeOf(page: Page) {
+  const session = await page.createCDPSession();
+  const { bounds } = await session.send('Browser.getWindowForTarget');
+  await session.detach();
+  return bounds;
+}
+
+test('the singer display: where it opens, how it fills the screen, closes, and comes back after a crash', async () => {
+  const app = await startApp({ profile: null, screens, args: [] });
+  const { host } = app;
+  const display = await app.display();
+  await display.waitForFunction(() => document.readyState === 'complete');
+  expect(await placeOf(display)).toMatchObject({ windowState: 'minimized' });
+
+  // It stands on the screen that the host window isn't on.
+  await host.evaluate(() => qmr.openDisplay());
+  expect(await placeOf(display)).toMatchObject({ left: 1920, top: 0, width: 1280, height: 720, windowState: 'normal' });
+
+  await host.evaluate(() => qmr.toggleDisplayFullscreen());
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'fullscreen' });
+  await display.keyboard.press('Escape');
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'normal' });
+
+  // The user's closing only hides it.
+  await display.close({ runBeforeUnload: true });
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'minimized' });
+
+  const session = await display.createCDPSession();
+  session.send('Page.crash').catch(() => {});
+  await expect.poll(app.windows, patiently).toHaveLength(1);
+  const toggled = host.evaluate(() => qmr.toggleDisplayFullscreen());
+  await expect(toggled).rejects.toThrow('Open the singer display first.');
+
+  // Now there is a question first: both screens, then "Cancel", which has the focus.
+  const opened = host.evaluate(() => qmr.openDisplay());
+  const question = await host.waitForSelector('>>> ::-p-aria([name="Primary (1920 × 1080)"][role="button"])');
+  await question?.press('Enter');
+  await opened;
+  expect(await placeOf(await app.display())).toMatchObject({ left: 0, top: 0, width: 1280, height: 800 });
+  expect(await app.quit()).toBe(0);
+});

@@ -47,7 +47,7 @@ const laterThan = (before: unknown): fc.Arbitrary<unknown> => {
 
 test('the change makes the later record of the earlier one, member for member in their order', () => {
   const pair = record.chain((before) => fc.tuple(fc.constant(before), laterThan(before)));
-  fc.assert(
+  return fc.assert(
     fc.property(pair, ([before, after]) => {
       const result = applyChange(travel(before), travel(findChange(before, after)));
       expect(JSON.stringify(result)).toBe(JSON.stringify(after));

@@ -1,10 +1,11 @@
 import { library } from './library.ts';
 import type { Bridge } from './members.ts';
+import { playback } from './playback.ts';
 import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
-export const hostBridge = { ...show, ...shell, ...shortcuts, ...library };
+export const hostBridge = { ...show, ...shell, ...shortcuts, ...library, ...playback };
 
 export type HostBridge = Bridge<typeof hostBridge>;

@@ -12,6 +12,7 @@ import { absentPlaybackTimeline, type PlaybackTimeline } from './playback/playba
 import { absentQueueDisplay, type QueueDisplay } from './playback/queue-display.ts';
 import { absentShowAutomation, type ShowAutomation } from './playback/show-automation.ts';
 import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
+import { absentTransportActions, type TransportActions } from './playback/transport-actions.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
@@ -33,6 +34,7 @@ export interface Services {
   showAutomation: ShowAutomation;
   playbackStart: PlaybackStart;
   playbackTimeline: PlaybackTimeline;
+  transportActions: TransportActions;
   bumperMusic: BumperMusic;
   trackAdjustments: TrackAdjustments;
   audienceOutput: AudienceOutput;
@@ -67,6 +69,7 @@ export function absentServices(): Services {
     showAutomation: absentShowAutomation,
     playbackStart: absentPlaybackStart,
     playbackTimeline: absentPlaybackTimeline,
+    transportActions: absentTransportActions,
     bumperMusic: absentBumperMusic,
     trackAdjustments: absentTrackAdjustments,
     audienceOutput: absentAudienceOutput,

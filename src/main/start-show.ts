@@ -11,12 +11,12 @@ import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
 import { deployment } from './deployment.ts';
 import { startLibrary } from './library/start-library.ts';
 import { createAvailabilityDeadline } from './playback/availability-deadline.ts';
-import { hearSingerDisplay } from './playback/display-messages.ts';
 import { createDisplayPublication } from './playback/display-publication.ts';
 import { createHostCommands } from './playback/execute-host-command.ts';
 import { createHostView } from './playback/host-view-of-show.ts';
 import { createShowChanges } from './playback/show-changes.ts';
 import { serveShow } from './playback/show-channels.ts';
+import { startPlayback } from './playback/start-playback.ts';
 import type { Running } from './running.ts';
 import type { Services } from './services.ts';
 import { createAbout } from './shell/about.ts';
@@ -159,7 +159,14 @@ async function buildShell(
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
   startLibrary(channels, running, services);
-  serveShow(channels, running, deadline, hostView, createHostCommands(running, services));
+  const execute = createHostCommands(running, services);
+  startPlayback(channels, running, services, {
+    pageReportsReady: display.pageReportsReady,
+    toggleFullscreen: display.toggleFullscreen,
+    dispatch: entrance.dispatch,
+    execute,
+  });
+  serveShow(channels, running, deadline, hostView, execute);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {
@@ -176,7 +183,6 @@ async function buildShell(
       isFirstReport = false;
     },
   });
-  hearSingerDisplay(channels, running, services, display.pageReportsReady);
 
   desktop.screens.added.subscribe(() => services.queueDisplay.screensChanged(null));
   desktop.screens.removed.subscribe(display.screenRemoved);

@@ -5,8 +5,12 @@ export interface BumperMusic {
   setOutputAvailable(available: boolean): Promise<void>;
   /** Null: nothing plays. */
   readonly playing: { readonly builtIn: boolean } | null;
+  /** Bumper music is about to begin: a song has to wait for it. */
+  readonly starting: boolean;
   /** Resolves when the output is silent. */
   stop(): Promise<void>;
+  /** Like `stop`, and nothing plays again until `karaokeEnded`. */
+  karaokeStarting(): Promise<void>;
   /** No song is active any more. */
   karaokeEnded(): void;
   /** The singer display's page is gone. */
@@ -24,7 +28,9 @@ export const absentBumperMusic: BumperMusic = {
   outputAvailable: false,
   async setOutputAvailable() {},
   playing: null,
+  starting: false,
   async stop() {},
+  async karaokeStarting() {},
   karaokeEnded() {},
   displayClosed() {},
   async startAtLaunch() {},

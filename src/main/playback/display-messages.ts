@@ -1,19 +1,84 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { HostActionResult } from '../../bridges/show.ts';
+import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { warnHost } from '../shell/host-warning.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import type { ExecuteHostCommand } from './execute-host-command.ts';
+
+export interface DisplayMessagePorts {
+  pageReportsReady(): void;
+  toggleFullscreen(): void;
+  /** Lets the host window do what a key asks for. */
+  dispatch(action: string): void;
+  readonly execute: ExecuteHostCommand;
+  readonly followSong: (event: unknown) => void;
+}
 
 /** What the singer display's page tells. */
 export function hearSingerDisplay(
   channels: WindowChannels,
   running: Running,
-  { showAutomation }: Readonly<Services>,
-  markReady: () => void,
+  services: Readonly<Services>,
+  { pageReportsReady, toggleFullscreen, dispatch, execute, followSong }: DisplayMessagePorts,
 ): void {
+  const { reportFault } = running;
+
+  const inBackground = (work: () => Promise<void>) => {
+    Promise.try(work)
+      .catch((error: unknown) => {
+        reportFault(error);
+        services.bumperMusic.showError(error instanceof Error ? error.message : String(error));
+      })
+      .then(() => services.bumperMusic.publish())
+      .catch(reportFault);
+  };
+
+  const orWarn = (answer: Promise<HostActionResult>) => {
+    answer
+      .then((result) => {
+        if (!result.ok) warnHost(running, result.error || 'The playback action could not finish.', '');
+      })
+      .catch(reportFault);
+  };
+
   channels.hearSingerDisplay(displayBridge.ready, () => {
     if (running.shuttingDown) return;
-    markReady();
+    pageReportsReady();
+    inBackground(async () => {
+      await services.bumperMusic.setOutputAvailable(true);
+      await services.bumperMusic.startAtLaunch();
+    });
     running.publishDisplay();
-    showAutomation.changed();
+    services.showAutomation.changed();
+  });
+
+  channels.hearSingerDisplay(displayBridge.event, followSong);
+
+  channels.hearSingerDisplay(displayBridge.shortcut, (id) => {
+    const action = SHORTCUT_ACTIONS.find((known) => known.id === id);
+    if (running.shuttingDown || !action || (action.scope !== 'application' && action.scope !== 'player')) return;
+    switch (action.id) {
+      case 'toggleFullscreen':
+        return toggleFullscreen();
+      case 'playPause':
+        return orWarn(services.transportActions.playPause(() => true));
+      case 'previous':
+        return orWarn(services.transportActions.restart());
+      case 'stop':
+        return orWarn(execute({ type: 'stop' }, false));
+      default:
+        return dispatch(action.id);
+    }
+  });
+
+  channels.hearSingerDisplay(displayBridge.bumperDeviceChange, () => {
+    services.audienceOutput.clear();
+    services.showAutomation.cancelBumper();
+    services.showAutomation.cancelAdvance();
+    services.bumperMusic.skipLaunch();
+    services.playbackStart.cancelPending();
+    inBackground(() => services.bumperMusic.setOutputAvailable(false));
   });
 }

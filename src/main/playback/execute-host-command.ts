@@ -2,16 +2,16 @@ import type { HostCommand } from '../../bridges/host-command.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { refused } from './failure-answer.ts';
 
-const WAIT = 'Wait for the current playback transition to finish.';
-
-export type ExecuteHostCommand = (command: HostCommand) => Promise<HostActionResult>;
+/** `byTransport`: an action of the transport controls asks, which may do so while it runs. */
+export type ExecuteHostCommand = (command: HostCommand, byTransport: boolean) => Promise<HostActionResult>;
 
 /** What the host's wish needs around it: checks that the rules can't make, and whatever has to stop first. */
 export function createHostCommands(running: Running, services: Readonly<Services>): ExecuteHostCommand {
   const perform = (command: Exclude<HostCommand, { readonly type: 'start' | 'resume' }>): HostActionResult => {
     const outcome = running.perform(command, 'host');
-    return outcome.ok ? { ok: true } : { ok: false, error: outcome.message };
+    return outcome.ok ? { ok: true } : refused(outcome.message);
   };
 
   const stopSilence = async (): Promise<HostActionResult> => {
@@ -20,15 +20,15 @@ export function createHostCommands(running: Running, services: Readonly<Services
       await services.bumperMusic.stop();
     } catch (error) {
       running.reportFault(error);
-      return { ok: false, error: 'Bumper audio did not confirm stopping. Check the audio output.' };
+      return refused('Bumper audio did not confirm stopping. Check the audio output.');
     }
     services.bumperMusic.publish();
     return { ok: true };
   };
 
-  return async (command) => {
+  return async (command, byTransport) => {
     const { showAutomation, playbackStart, bumperMusic, mediaReview } = services;
-    if (running.shuttingDown) return { ok: false, error: 'The application is closing.' };
+    if (running.shuttingDown) return refused('The application is closing.');
     switch (command.type) {
       case 'start':
         return playbackStart.start();
@@ -44,14 +44,16 @@ export function createHostCommands(running: Running, services: Readonly<Services
         if (command.type === 'stop' && !running.state.playback) return stopSilence();
     }
     if (command.type === 'skip' || command.type === 'stage' || command.type === 'release') {
-      if (playbackStart.inTransition || playbackStart.transportBusy) return { ok: false, error: WAIT };
+      if (playbackStart.inTransition || (playbackStart.transportBusy && !byTransport)) {
+        return refused('Wait for the current playback transition to finish.');
+      }
     }
     if (command.type === 'request' || command.type === 'editRequest') {
       const { showId, hostEpoch } = running.state;
       const error = await mediaReview.refusalToQueue(command.versionId);
-      if (error) return { ok: false, error };
+      if (error) return refused(error);
       if (showId !== running.state.showId || hostEpoch !== running.state.hostEpoch) {
-        return { ok: false, error: 'The show changed. Add the song again in the current show.' };
+        return refused('The show changed. Add the song again in the current show.');
       }
     }
     return perform(command);

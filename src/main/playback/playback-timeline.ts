@@ -1,14 +1,86 @@
+import { playback, type TimelineSnapshot } from '../../bridges/playback.ts';
+import type { HostActionResult } from '../../bridges/show.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { ActiveSong } from './active-song.ts';
+import { createDisplaySeeks } from './display-seeks.ts';
+import { refused } from './failure-answer.ts';
+import { createSongTimeline } from './song-timeline.ts';
+
 /** Where the current song stands. */
 export interface PlaybackTimeline {
   readonly seeking: boolean;
+  snapshot(): TimelineSnapshot;
+  /** `input`: an unparsed `HostSeekRequest`. */
+  seek(input: unknown): Promise<HostActionResult>;
   /** Resolves when no seek is under way. */
   waitForSeek(): Promise<void>;
   /** Tells the host window. */
   publish(): void;
+  /** What the singer display's page reports of its player. */
+  playerMoved(event: Readonly<Record<string, unknown>>): void;
+  playerSought(event: Readonly<Record<string, unknown>>): void;
+  /** The singer display's page is gone. */
+  outputLost(): void;
 }
 
 export const absentPlaybackTimeline: PlaybackTimeline = {
   seeking: false,
+  snapshot: () => ({ generation: null, position: 0, duration: 0, seekable: false, seeking: false }),
+  seek: async () => refused('The player is not ready to seek.'),
   async waitForSeek() {},
   publish() {},
+  playerMoved() {},
+  playerSought() {},
+  outputLost() {},
 };
+
+export function createPlaybackTimeline(
+  running: Running,
+  services: Readonly<Services>,
+  song: ActiveSong,
+): PlaybackTimeline {
+  const seeks = createDisplaySeeks(running);
+  const publish = () => running.tellHost(playback.onTimeline, snapshot());
+  const timeline = createSongTimeline({
+    seekMedia: seeks.seek,
+    checkpoint(generation, position) {
+      if (running.state.playback?.generationId !== generation) throw new Error('Track changed.');
+      running.store.checkpoint(generation, position);
+    },
+    publish,
+    reportFault: running.reportFault,
+  });
+
+  /** Whoever reads the timeline sees the song that is active now. */
+  const snapshot = () => {
+    const { playback: active } = running.state;
+    timeline.follow(active?.generationId ?? null, () => (active ? running.store.position(active.generationId) : 0));
+    return timeline.snapshot();
+  };
+
+  return {
+    get seeking() {
+      return timeline.snapshot().seeking;
+    },
+    snapshot,
+    async seek(input) {
+      if (running.shuttingDown || services.playbackStart.inTransition || !running.displayReady) {
+        return refused('The player is not ready to seek.');
+      }
+      snapshot();
+      return timeline.seek(input);
+    },
+    waitForSeek: timeline.waitForSeek,
+    publish,
+    playerMoved(event) {
+      snapshot();
+      if (timeline.report(event)) publish();
+    },
+    playerSought: seeks.answer,
+    outputLost() {
+      song.recovery = null;
+      seeks.giveUp();
+    },
+  };
+}

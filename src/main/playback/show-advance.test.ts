@@ -23,18 +23,18 @@ function trial(first: Partial<NextSong>) {
     isCurrent: () => false,
     started,
     reports,
-    advance: createShowAdvance({
-      nextSong: () => one.next,
-      start(requestId, isCurrent) {
-        started.push(requestId);
-        one.isCurrent = isCurrent;
-        return one.answer;
-      },
-      report: (...report) => void reports.push(report),
-      reportFault: (error) => expect.unreachable(String(error)),
-    }),
   };
-  return one;
+  const advance = createShowAdvance({
+    nextSong: () => one.next,
+    start(requestId, isCurrent) {
+      started.push(requestId);
+      one.isCurrent = isCurrent;
+      return one.answer;
+    },
+    report: (...report) => void reports.push(report),
+    reportFault: (error) => expect.unreachable(String(error)),
+  });
+  return Object.assign(one, { advance });
 }
 
 test('the next song starts once, when the pause is over and its file has come', async () => {

@@ -1,4 +1,5 @@
 import type { HostActionResult } from '../../bridges/show.ts';
+import { refused } from './failure-answer.ts';
 
 const ASK_AGAIN_MS = 250;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
@@ -91,9 +92,9 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
       );
     };
     starting = true;
-    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) => {
+    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown): HostActionResult => {
       reportFault(error);
-      return { ok: false, error: COULD_NOT_START } as const;
+      return refused(COULD_NOT_START);
     });
     starting = false;
     guarded(() => {

@@ -19,6 +19,6 @@ export function serveShow(
   });
   channels.serve(show.command, async (value) => {
     const command = validateCommand(value);
-    return command ? execute(command) : { ok: false, error: 'Invalid or unsupported command.' };
+    return command ? execute(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
   });
 }

@@ -13,6 +13,8 @@ export interface LiveQueueMenuContext {
 /** The room that guests reach over the internet. */
 export interface InternetRoom {
   readonly present: boolean;
+  /** Where guests find the room; null: nowhere. */
+  readonly guestAddress: string | null;
   menuContext(): LiveQueueMenuContext;
   runMenuAction(action: LiveQueueAction): Promise<void>;
   readonly needsShutdownWait: boolean;
@@ -25,6 +27,7 @@ export interface InternetRoom {
 
 export const absentInternetRoom: InternetRoom = {
   present: false,
+  guestAddress: null,
   menuContext: () => ({ available: false, active: false, busy: false, shareable: false, showQr: true }),
   async runMenuAction() {},
   needsShutdownWait: false,

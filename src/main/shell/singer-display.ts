@@ -56,6 +56,7 @@ export function createSingerDisplay(
 
   /** Nobody can see or hear the display any more. */
   const outputLost = () => {
+    services.playbackTimeline.outputLost();
     services.trackAdjustments.outputLost();
     services.audienceOutput.clear();
     services.showAutomation.cancelBumper();
@@ -197,7 +198,10 @@ export function createSingerDisplay(
       current.fullscreen.toggle();
     },
     pageReportsReady() {
-      if (current) current.ready = true;
+      if (!current) return;
+      // A page that began anew has lost the song as a closed one has.
+      if (current.ready) outputLost();
+      current.ready = true;
     },
     screenRemoved({ id }) {
       services.queueDisplay.screensChanged(id);

@@ -3,6 +3,8 @@ import type { LocalRecordingLookup } from '../../domain/show/commands.ts';
 /** Searches and catalogs on the internet. */
 export interface SongSources {
   cancelYouTubeSearch(): void;
+  /** The host is listening to a video in the YouTube player. */
+  readonly youtubePlayerOpen: boolean;
   /** The next question for ratings reads the connection profile anew. */
   forgetRatingsConnection(): void;
   readonly localRecordingFor: LocalRecordingLookup;
@@ -11,6 +13,7 @@ export interface SongSources {
 
 export const absentSongSources: SongSources = {
   cancelYouTubeSearch() {},
+  youtubePlayerOpen: false,
   forgetRatingsConnection() {},
   localRecordingFor: () => null,
   closeCommunityCatalog() {},

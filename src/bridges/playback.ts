@@ -1,0 +1,28 @@
+import { listener, request } from './members.ts';
+import type { HostActionResult } from './show.ts';
+
+/** Where the current song is, in seconds. */
+export interface TimelineSnapshot {
+  /** Null: no song is active. */
+  readonly generation: string | null;
+  readonly position: number;
+  /** 0 until the player knows it. */
+  readonly duration: number;
+  readonly seekable: boolean;
+  readonly seeking: boolean;
+}
+
+export interface HostSeekRequest {
+  /** Of the song that the host sees. */
+  readonly generation: string;
+  readonly position: number;
+}
+
+export const playback = {
+  playPause: request<readonly [], HostActionResult>('host:play-pause'),
+  playSongNow: request<readonly [versionId: string], HostActionResult>('host:play-song-now'),
+  restartTrack: request<readonly [], HostActionResult>('host:restart-track'),
+  getTimeline: request<readonly [], TimelineSnapshot>('host:get-timeline'),
+  seek: request<readonly [input: HostSeekRequest], HostActionResult>('host:seek'),
+  onTimeline: listener<readonly [timeline: TimelineSnapshot]>('host:timeline'),
+};

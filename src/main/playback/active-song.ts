@@ -1,0 +1,36 @@
+import type { OutputRecovery } from '../../bridges/display-event.ts';
+import type { MediaIdentity } from '../library/media-identity.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+
+/** The file of the active song, as it was when its whole content was checked. */
+export interface PlaybackCertificate extends MediaRow {
+  readonly generation: string;
+  readonly identity: MediaIdentity;
+}
+
+/** What is known of the active song beyond the show. */
+export interface ActiveSong {
+  certificate: PlaybackCertificate | null;
+  /** The failure of the sound output that keeps the song silent until the host resumes it. */
+  recovery: OutputRecovery | null;
+  /** The generation whose failed media the host was told of. */
+  toldOfFailure: string | null;
+}
+
+export function noActiveSong(): ActiveSong {
+  return { certificate: null, recovery: null, toldOfFailure: null };
+}
+
+export function certifies(
+  certificate: PlaybackCertificate | null,
+  generation: string | undefined,
+  { id, path, fingerprint }: MediaRow,
+): certificate is PlaybackCertificate {
+  return (
+    certificate !== null &&
+    certificate.generation === generation &&
+    certificate.id === id &&
+    certificate.path === path &&
+    certificate.fingerprint === fingerprint
+  );
+}

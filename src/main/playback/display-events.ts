@@ -1,0 +1,108 @@
+import { isRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { mediaErrorDetail } from '../library/media-failure-details.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import { warnHost } from '../shell/host-warning.ts';
+import type { ActiveSong } from './active-song.ts';
+import { pauseForOutputLoss } from './output-loss.ts';
+
+const MAX_MESSAGE = 500;
+
+/** Follows what the singer display's page reports of the song: it alone knows where the song really is. */
+export function createDisplayEvents(
+  running: Running,
+  services: Readonly<Services>,
+  song: ActiveSong,
+): (event: unknown) => void {
+  let toldOfLostPosition = false;
+
+  const keepPosition = (generation: string, position: number) => {
+    try {
+      running.store.checkpoint(generation, position);
+      toldOfLostPosition = false;
+    } catch (error) {
+      // While a restored show takes over, nothing is kept, and rightly so.
+      if (toldOfLostPosition || error instanceof Refusal) return;
+      toldOfLostPosition = true;
+      running.reportFault(error);
+      running.showNotice(
+        'The position in the song can’t be saved. The song goes on; check the free space on the disk.',
+        'error',
+      );
+    }
+  };
+
+  const complete = (generationId: string) => {
+    try {
+      if (running.perform({ type: 'complete', generationId }, 'engine').ok) return;
+    } catch (error) {
+      running.reportFault(error);
+    }
+    warnHost(
+      running,
+      'The song is over, but the show could not be saved',
+      'Check the free space on the disk, then press Skip to go on with the next song.',
+    );
+  };
+
+  const stopAutomation = () => {
+    services.showAutomation.cancelAdvance();
+    services.showAutomation.cancelBumper();
+    services.bumperMusic.skipLaunch();
+  };
+
+  const outputFailed = (generation: string, revision: unknown, message: unknown) => {
+    stopAutomation();
+    if (typeof revision === 'number' && Number.isSafeInteger(revision) && revision > 0) {
+      song.recovery = { generation, revision };
+    }
+    services.singerScreens.forgetPicture();
+    pauseForOutputLoss(running);
+    const detail = typeof message === 'string' ? message.slice(0, MAX_MESSAGE) : '';
+    warnHost(
+      running,
+      'Audio output needs attention',
+      detail || 'Choose the output in Preferences and resume when ready.',
+    );
+  };
+
+  const mediaFailed = (generation: string, code: unknown) => {
+    stopAutomation();
+    song.certificate = null;
+    pauseForOutputLoss(running);
+    if (song.toldOfFailure === generation) return;
+    song.toldOfFailure = generation;
+    warnHost(running, 'Song playback paused', mediaErrorDetail(typeof code === 'string' ? code : null));
+  };
+
+  return (event) => {
+    if (!isRecord(event)) return;
+    const { type, position } = event;
+    const { playbackTimeline } = services;
+    // A seek that is under way when the application ends may still arrive.
+    if (running.shuttingDown && type !== 'seek-result') return;
+    const { playback } = running.state;
+    if (!playback || event.generation !== playback.generationId) return;
+    const { generationId: generation, status } = playback;
+    if (type === 'timeline') return playbackTimeline.playerMoved(event);
+    if (type === 'seek-result') return playbackTimeline.playerSought(event);
+
+    if (!playbackTimeline.seeking && isWorthKeeping(type, position)) keepPosition(generation, position);
+    switch (type) {
+      case 'ended':
+        if (status === 'playing') complete(generation);
+        break;
+      case 'output-error':
+        return outputFailed(generation, event.revision, event.message);
+      case 'error':
+        return mediaFailed(generation, event.code);
+    }
+  };
+}
+
+/** A player that failed before it began doesn't know where the song was. */
+function isWorthKeeping(type: unknown, position: unknown): position is number {
+  if (typeof position !== 'number' || !Number.isFinite(position)) return false;
+  return type === 'error' ? position > 0 : position >= 0;
+}

@@ -1,0 +1,145 @@
+import type { FileHandle } from 'node:fs/promises';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import type { MediaRequest, MediaResponse } from '../../platform/platform.ts';
+import { fingerprintMedia } from '../library/fingerprint-media.ts';
+import type { MediaChecks } from '../library/media-checks.ts';
+import { openVerifiedMediaFile, VerifiedMediaFileError } from '../library/verified-media-file.ts';
+import type { Running } from '../running.ts';
+import { warnHost } from '../shell/host-warning.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+import { type ActiveSong, certifies, type PlaybackCertificate } from './active-song.ts';
+import { mediaRange } from './media-range.ts';
+import { pauseForOutputLoss } from './output-loss.ts';
+import { activeRequest, needsProvider } from './song-media.ts';
+
+/** Few large reads: each one is a way through the thread pool. */
+const READ_BYTES = 256 * 1024;
+
+const CHECK_EVERY_MS = 250;
+
+/** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
+export type ServeSong = (request: MediaRequest) => Promise<MediaResponse>;
+
+interface Verification {
+  readonly generation: string;
+  readonly fingerprint: string;
+  readonly result: Promise<PlaybackCertificate>;
+}
+
+export function createSongServer(running: Running, song: ActiveSong, checks: MediaChecks): ServeSong {
+  let verification: Verification | null = null;
+
+  const verify = async (
+    generation: string,
+    media: MediaRow,
+    isCurrent: () => boolean,
+    quit: AbortSignal,
+  ): Promise<PlaybackCertificate> => {
+    const replaced = new AbortController();
+    const watch = setInterval(() => {
+      if (!isCurrent()) replaced.abort();
+    }, CHECK_EVERY_MS);
+    try {
+      const signal = AbortSignal.any([quit, replaced.signal]);
+      const { fingerprint, identity } = await fingerprintMedia(media.path, signal);
+      if (fingerprint !== media.fingerprint) throw new VerifiedMediaFileError();
+      if (!isCurrent()) throw new Error('The playing track changed.');
+      const certificate = { ...media, generation, identity };
+      song.certificate = certificate;
+      return certificate;
+    } finally {
+      clearInterval(watch);
+    }
+  };
+
+  /** A player asks for several ranges at once: they wait for the same check. */
+  const verified = (generation: string, media: MediaRow, isCurrent: () => boolean): Promise<PlaybackCertificate> => {
+    const { fingerprint } = media;
+    if (verification?.generation === generation && verification.fingerprint === fingerprint) return verification.result;
+    const result = checks
+      .run((quit) => verify(generation, media, isCurrent, quit))
+      .finally(() => {
+        if (verification?.result === result) verification = null;
+      });
+    verification = { generation, fingerprint, result };
+    return result;
+  };
+
+  const songFailed = (generation: string, certificate: PlaybackCertificate | null) => {
+    if (song.certificate === certificate) song.certificate = null;
+    pauseForOutputLoss(running);
+    if (song.toldOfFailure === generation) return;
+    song.toldOfFailure = generation;
+    warnHost(
+      running,
+      'Song source changed or became unavailable',
+      'Playback was paused without advancing the turn. Restore access to the original file and press Play. To relink a moved file, Stop to return the request to the queue, then choose Relink File in Song Library.',
+    );
+  };
+
+  return async ({ method, address, headers }) => {
+    const { playback, versions } = running.state;
+    const request = activeRequest(running.state);
+    if (method !== 'GET' || !playback || !request) return refusal(404);
+    const { generationId: generation } = playback;
+    if (address !== songAddress(generation)) return refusal(404);
+    const version = byId.find(versions, request.versionId);
+    const media = running.store.media(request.versionId);
+    if (!version || needsProvider(version) || !media) return refusal(404);
+
+    const isCurrent = () => {
+      if (running.shuttingDown || running.state.playback?.generationId !== generation) return false;
+      const known = running.store.media(media.id);
+      return (
+        activeRequest(running.state)?.versionId === media.id &&
+        known?.path === media.path &&
+        known.fingerprint === media.fingerprint
+      );
+    };
+    let certificate = certifies(song.certificate, generation, media) ? song.certificate : null;
+    let file: FileHandle | null = null;
+    try {
+      certificate ??= await verified(generation, media, isCurrent);
+      if (!isCurrent()) return refusal(404);
+      file = await openVerifiedMediaFile(media.path, certificate.identity);
+      if (isCurrent()) return await rangedAnswer(file, certificate.identity.size, headers.range ?? null);
+      await file.close();
+      return refusal(404);
+    } catch (error) {
+      await file?.close().catch(running.reportFault);
+      if (!isCurrent()) return refusal(404);
+      running.reportFault(error);
+      songFailed(generation, certificate);
+      return refusal(409);
+    }
+  };
+}
+
+export function songAddress(generation: string): string {
+  return `qmr-media://play/${encodeURIComponent(generation)}`;
+}
+
+function refusal(status: number): MediaResponse {
+  return { status, headers: {}, body: null };
+}
+
+/** The body takes the file over and closes it. */
+async function rangedAnswer(file: FileHandle, size: number, header: string | null): Promise<MediaResponse> {
+  const range = mediaRange(header, size);
+  if (!range) {
+    await file.close();
+    return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: null };
+  }
+  const { start, end, partial } = range;
+  return {
+    status: partial ? 206 : 200,
+    headers: {
+      'Content-Type': 'video/mp4',
+      'Accept-Ranges': 'bytes',
+      'Content-Length': String(end - start + 1),
+      'Cache-Control': 'no-store',
+      ...(partial && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+    },
+    body: file.createReadStream({ start, end, highWaterMark: READ_BYTES }),
+  };
+}

@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto';
+import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { OutputRecovery } from '../../bridges/display-event.ts';
+import type { HostActionResult } from '../../bridges/show.ts';
+import { fingerprintPlaybackMedia } from '../library/fingerprint-media.ts';
+import { MediaChecks } from '../library/media-checks.ts';
+import { mediaVerificationDetail } from '../library/media-failure-details.ts';
+import type { MediaIdentity } from '../library/media-identity.ts';
+import { mediaIdentityMatches } from '../library/verified-media-file.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+import { type ActiveSong, certifies } from './active-song.ts';
+import { failureAnswer, refused } from './failure-answer.ts';
+import { CANCELLED, type HostTransport } from './host-transport.ts';
+import { playableRefusal, policyRefusal } from './playable.ts';
+import type { PlaybackStart, PlayWish } from './playback-start.ts';
+import { type Selection, selectionOf } from './song-media.ts';
+import type { StartIntents } from './start-intent.ts';
+
+const CHANGED = 'The song file changed during verification. Check or relink the original file.';
+
+interface CheckedSong {
+  readonly selection: Selection;
+  readonly media: MediaRow;
+  readonly identity: MediaIdentity;
+}
+
+/**
+ * Starts and resumes songs. Checking a file takes its time, and the show goes on meanwhile: whatever was looked at
+ * before a wait is looked at again after it, and the command comes last.
+ */
+export function createPlaybackStart(
+  running: Running,
+  services: Readonly<Services>,
+  song: ActiveSong,
+  transport: HostTransport,
+  intents: StartIntents,
+): PlaybackStart {
+  const checks = new MediaChecks();
+  let transitions = 0;
+
+  const beginTransition = () => {
+    transitions += 1;
+    let ended = false;
+    return () => {
+      if (!ended) transitions -= 1;
+      ended = true;
+    };
+  };
+
+  /** All that must not move between the wish and the first sound. */
+  const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
+    const isTransportCurrent = transportCurrent ?? transport.capture();
+    const moment = () => [running.state, running.settings, Date.now()] as const;
+    const intent = command.type === 'start' ? intents.capture(...moment()) : null;
+    return () =>
+      isTransportCurrent() &&
+      (automaticCurrent?.() ?? true) &&
+      (command.type !== 'start' || intents.isCurrent(intent, ...moment()));
+  };
+
+  /** Reads the whole file, except when the same song resumes and the file is still the one that was read. */
+  const identityOf = async (media: MediaRow, isResuming: boolean): Promise<MediaIdentity | null> => {
+    const { certificate } = song;
+    if (isResuming && certifies(certificate, running.state.playback?.generationId, media)) {
+      if (await mediaIdentityMatches(media.path, certificate.identity)) return certificate.identity;
+    }
+    const { fingerprint, identity } = await checks.run((signal) => fingerprintPlaybackMedia(media.path, signal));
+    return fingerprint === media.fingerprint ? identity : null;
+  };
+
+  const check = async ({ command }: PlayWish, isCurrent: () => boolean): Promise<CheckedSong | HostActionResult> => {
+    const selection = selectionOf(running.state, command);
+    const media = selection && running.store.media(selection.versionId);
+    if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
+    const isResuming = command.type === 'resume';
+    let identity: MediaIdentity | null;
+    try {
+      identity = await identityOf(media, isResuming);
+    } catch (error) {
+      return isCurrent() ? refused(mediaVerificationDetail(error, isResuming)) : CANCELLED;
+    }
+    if (!isCurrent()) return CANCELLED;
+    if (!identity) {
+      return refused('The song file has changed since import. Relink the original file before playing.');
+    }
+    if (running.shuttingDown || !(await mediaIdentityMatches(media.path, identity))) return refused(CHANGED);
+    if (!isCurrent()) return CANCELLED;
+    if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
+      return refused('The selected recording changed. Review the queue and press Play.');
+    }
+    const refusal = policyRefusal(running, command, selection.requestId);
+    return refusal === null ? { selection, media, identity } : refused(refusal);
+  };
+
+  /** Nothing else sounds any more: from here to the command there is only one short wait. */
+  const playInSilence = async (wish: PlayWish, isCurrent: () => boolean, checked: CheckedSong) => {
+    const { command } = wish;
+    const { selection, media, identity } = checked;
+    const isUnchanged = await mediaIdentityMatches(media.path, identity);
+    if (running.shuttingDown) return refused('The application is closing.');
+    if (!isCurrent()) return CANCELLED;
+    const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
+    if (refusal !== null) return refused(refusal);
+    const known = running.store.media(selection.versionId);
+    const isSameMedia = known?.path === media.path && known.fingerprint === media.fingerprint;
+    if (!isUnchanged || !isSameMedia || selectionOf(running.state, command)?.versionId !== selection.versionId) {
+      return refused(CHANGED);
+    }
+
+    if (command.type === 'resume' && song.recovery) {
+      if (!isSameRecovery(wish.recovery, song.recovery)) {
+        return refused('The audio output changed while checking the song. Check the output and press Play again.');
+      }
+      running.tellSingerDisplay(displayBridge.onOutputRecovery, song.recovery);
+    }
+    const outcome = running.perform(command, 'host');
+    if (!outcome.ok) return refused(outcome.message);
+    const { playback } = running.state;
+    if (playback) {
+      song.certificate = { ...media, generation: playback.generationId, identity };
+      song.toldOfFailure = null;
+      song.recovery = null;
+    }
+    return { ok: true } as const;
+  };
+
+  const transact = async (wish: PlayWish, isCurrent: () => boolean): Promise<HostActionResult> => {
+    const { bumperMusic } = services;
+    const checked = await check(wish, isCurrent);
+    if ('ok' in checked) return checked;
+    if (!wish.automaticCurrent) await bumperMusic.setOutputAvailable(true);
+    if (!isCurrent()) return CANCELLED;
+    try {
+      await bumperMusic.karaokeStarting();
+      return await playInSilence(wish, isCurrent, checked);
+    } finally {
+      if (!running.state.playback) bumperMusic.karaokeEnded();
+    }
+  };
+
+  const play = async (wish: PlayWish): Promise<HostActionResult> => {
+    const { showAutomation, bumperMusic } = services;
+    const { command, transportCurrent, automaticCurrent } = wish;
+    if (!automaticCurrent) {
+      showAutomation.cancelAdvance();
+      showAutomation.cancelBumper();
+      bumperMusic.skipLaunch();
+    }
+    const isCurrent = captureFences(wish);
+    if (!isCurrent()) return CANCELLED;
+    if (transitions > 0 || (transport.busy && !transportCurrent)) {
+      return refused('Wait for the current playback transition to finish.');
+    }
+    const refusal = policyRefusal(running, command, null) ?? playableRefusal(running, services, command);
+    if (refusal !== null) return refused(refusal);
+
+    showAutomation.cancelBumper();
+    const endTransition = beginTransition();
+    bumperMusic.publish();
+    try {
+      return await transact(wish, isCurrent);
+    } catch (error) {
+      return failureAnswer(error, 'The song could not start.', running.reportFault);
+    } finally {
+      endTransition();
+      bumperMusic.publish();
+    }
+  };
+
+  const playForHost = (command: PlayWish['command']) =>
+    play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
+
+  return {
+    get inTransition() {
+      return transitions > 0;
+    },
+    beginTransition,
+    get transportBusy() {
+      return transport.busy;
+    },
+    play,
+    start: () => playForHost({ type: 'start', generationId: randomUUID() }),
+    resume: () => playForHost({ type: 'resume' }),
+    cancelPending() {
+      transport.cancel();
+      checks.cancelAll();
+    },
+    songEnded() {
+      song.certificate = null;
+      song.recovery = null;
+    },
+  };
+}
+
+function isSameRecovery(seen: OutputRecovery | null, current: OutputRecovery): boolean {
+  return seen?.generation === current.generation && seen.revision === current.revision;
+}

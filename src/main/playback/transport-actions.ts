@@ -1,0 +1,166 @@
+import { randomUUID } from 'node:crypto';
+import type { HostActionResult } from '../../bridges/show.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import { shortString } from '../../shared/short-string.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { ActiveSong } from './active-song.ts';
+import type { ExecuteHostCommand } from './execute-host-command.ts';
+import { refused } from './failure-answer.ts';
+import { CANCELLED, type HostTransport } from './host-transport.ts';
+import { policyRefusal } from './playable.ts';
+import { isMediaReady } from './song-media.ts';
+import type { StartIntents } from './start-intent.ts';
+
+/** The transport controls, wherever they are pressed. */
+export interface TransportActions {
+  /** `isAuthorized`: whoever asks may still do so. */
+  playPause(isAuthorized: () => boolean): Promise<HostActionResult>;
+  /** Interrupts the song that plays. */
+  playSongNow(versionId: unknown): Promise<HostActionResult>;
+  restart(): Promise<HostActionResult>;
+}
+
+const notYet = async (): Promise<HostActionResult> => refused('Songs can’t be played yet.');
+
+export const absentTransportActions: TransportActions = { playPause: notYet, playSongNow: notYet, restart: notYet };
+
+export function createTransportActions(
+  running: Running,
+  services: Readonly<Services>,
+  song: ActiveSong,
+  transport: HostTransport,
+  intents: StartIntents,
+  execute: ExecuteHostCommand,
+): TransportActions {
+  const moment = () => [running.state, running.settings, Date.now()] as const;
+  const quietAutomation = () => {
+    services.showAutomation.cancelAdvance();
+    services.showAutomation.cancelBumper();
+    services.bumperMusic.skipLaunch();
+  };
+
+  /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
+  const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
+    if (!running.state.playback && running.state.stagedRequestId === null) {
+      const staged = await execute({ type: 'stage' }, true);
+      if (!staged.ok) return staged;
+      if (!isCurrent()) return CANCELLED;
+    }
+    const { playback, stagedRequestId } = running.state;
+    const command = playback ? ({ type: 'resume' } as const) : ({ type: 'start', generationId: randomUUID() } as const);
+    const intent = playback ? null : intents.capture(...moment());
+    const refusal = policyRefusal(running, command, stagedRequestId);
+    if (refusal !== null) return refused(refusal);
+
+    await running.ensureSingerDisplayReady(true);
+    if (!isCurrent()) return CANCELLED;
+    const now = running.state.playback;
+    const isSame = playback
+      ? now?.generationId === playback.generationId && now.status === 'paused'
+      : intents.isCurrent(intent, ...moment());
+    if (!isSame) {
+      return refused('The selected track changed while opening the player. Review the queue and press Play again.');
+    }
+    return services.playbackStart.play({ command, recovery, transportCurrent: isCurrent, automaticCurrent: null });
+  };
+
+  const playNow = (versionId: string): Promise<HostActionResult> | HostActionResult => {
+    const { playbackStart, playbackTimeline } = services;
+    if (running.shuttingDown || playbackStart.inTransition || transport.busy || playbackTimeline.seeking) {
+      return refused('Wait for the current playback action to finish.');
+    }
+    const command = { type: 'playNow', versionId, requestId: randomUUID(), generationId: randomUUID() } as const;
+    const refusal = policyRefusal(running, command, null);
+    if (refusal !== null) return refused(refusal);
+    if (!isMediaReady(running, versionId)) return refused('Prepare or relink this song before playing it now.');
+    quietAutomation();
+
+    const { showId, hostEpoch, playback } = running.state;
+    return transport.run('playNow', async (isTransportCurrent) => {
+      const isCurrent = () =>
+        isTransportCurrent() &&
+        !running.shuttingDown &&
+        running.state.showId === showId &&
+        running.state.hostEpoch === hostEpoch &&
+        running.state.playback?.generationId === playback?.generationId;
+      await running.ensureSingerDisplayReady(true);
+      if (!isCurrent()) return CANCELLED;
+      return playbackStart.play({ command, recovery: null, transportCurrent: isCurrent, automaticCurrent: null });
+    });
+  };
+
+  return {
+    async playPause(isAuthorized) {
+      quietAutomation();
+      services.showAutomation.allowStaging();
+      const { recovery } = song;
+      const seen = running.state.playback;
+      return transport.run('playPause', async (isTransportCurrent) => {
+        const isCurrent = () => isAuthorized() && isTransportCurrent();
+        if (!isCurrent()) return CANCELLED;
+        if (running.shuttingDown) return refused('The application is closing.');
+        if (services.playbackTimeline.seeking) return refused('Wait for the current seek to finish.');
+        const { playback } = running.state;
+        if (seen?.status === 'playing') {
+          if (playback?.generationId !== seen.generationId) {
+            return refused('The active song changed. Review the player and try again.');
+          }
+          return playback.status === 'paused' ? { ok: true } : execute({ type: 'pause' }, true);
+        }
+        return playback?.status === 'playing' ? { ok: true } : playNext(recovery, isCurrent);
+      });
+    },
+
+    async playSongNow(versionId) {
+      const { playbackStart, playbackTimeline, sessionFiles, songSources } = services;
+      const isBusy =
+        running.shuttingDown ||
+        sessionFiles.restorePending ||
+        sessionFiles.loading !== null ||
+        playbackStart.inTransition ||
+        transport.busy ||
+        playbackTimeline.seeking;
+      if (isBusy) return refused('Wait for the current show or playback action to finish.');
+      const version = shortString(versionId) ? byId.find(running.state.versions, versionId) : undefined;
+      if (!version) return refused('The song is unavailable under the current show policy.');
+      const refusal = policyRefusal(
+        running,
+        { type: 'playNow', versionId: version.id, requestId: '', generationId: '' },
+        null,
+      );
+      if (refusal !== null) return refused(refusal);
+      const played = songSources.localRecordingFor(version, running.state) ?? version.id;
+      if (played === version.id && version.source && !isMediaReady(running, played)) {
+        return refused('Playback is not connected for this service.');
+      }
+      return playNow(played);
+    },
+
+    async restart() {
+      const { recovery } = song;
+      return transport.run('restart', async (isCurrent) => {
+        const { playbackStart, playbackTimeline } = services;
+        if (running.shuttingDown || playbackStart.inTransition || !running.displayReady) {
+          return refused('The singer player is not ready. Open it and resume the song before restarting.');
+        }
+        const generation = running.state.playback?.generationId;
+        if (generation === undefined) return refused('There is no active song to restart.');
+        const sought = await playbackTimeline.seek({ generation, position: 0 });
+        if (!isCurrent()) return CANCELLED;
+        if (!sought.ok) return sought;
+        const { playback } = running.state;
+        if (playback?.generationId !== generation) {
+          return refused('The active song changed. Review the player before restarting.');
+        }
+        if (playback.status === 'playing') return { ok: true };
+        return playbackStart.play({
+          command: { type: 'resume' },
+          recovery,
+          transportCurrent: isCurrent,
+          automaticCurrent: null,
+        });
+      });
+    },
+  };
+}

@@ -6,8 +6,8 @@ import type { RunningParts } from './running-parts.ts';
 /** The room sees and hears nothing of what the application still has to end. */
 export function silenceWindows({ desktop }: RunningParts, running: Running): void {
   for (const window of desktop?.windows() ?? []) {
-    // One that is just loading makes no sound.
-    window.silence().catch(() => {});
+    // One without a page makes no sound.
+    Promise.try(window.silence).catch(() => {});
   }
   if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, blankDisplayState(running));
 }

@@ -25,18 +25,12 @@ export interface BrowserOptions {
   readonly startPage: string;
 }
 
-interface Surroundings {
-  /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
-  readonly testScreens: string | null;
-  readonly headless: boolean;
-}
+/** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
+const readTestScreens = () => process.env.MELVANE_TEST_SCREENS || null;
 
-function lookAround(): Surroundings {
-  const { MELVANE_TEST_SCREENS, DISPLAY, WAYLAND_DISPLAY } = process.env;
-  const testScreens = MELVANE_TEST_SCREENS || null;
-  const hasScreen = process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
-  if (!hasScreen && !testScreens) console.log('There is no screen: the windows are open, but nobody sees them.');
-  return { testScreens, headless: !hasScreen || testScreens !== null };
+export function isWithoutScreen(): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  return process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY && readTestScreens() === null;
 }
 
 function findBrowser(): string {
@@ -51,7 +45,7 @@ function findBrowser(): string {
 }
 
 function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
-  const { testScreens, headless } = lookAround();
+  const testScreens = readTestScreens();
   const screens = (testScreens ?? '1920x1080').split(',').map((size) => `{${size}}`);
   return [
     `--user-data-dir=${browserFolder}`,
@@ -87,7 +81,7 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
     '--use-mock-keychain',
     // Root is a container or a test machine: no sandbox there, and little shared memory.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
-    ...(headless ? ['--headless=new', `--screen-info=${screens.join('')}`] : []),
+    ...(testScreens || isWithoutScreen() ? ['--headless=new', `--screen-info=${screens.join('')}`] : []),
     ...(testScreens ? ['--remote-debugging-port=0'] : []),
   ];
 }

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
+import { isWithoutScreen } from './browser.ts';
 import { startPageAddress } from './browser-runs.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
@@ -31,6 +32,7 @@ export async function startDesktop(
   application: Pick<ApplicationLife, 'quit' | 'attachDesktop'>,
   options: DesktopOptions,
 ): Promise<Desktop> {
+  if (isWithoutScreen()) console.log('There is no screen: the windows are open, but nobody sees them.');
   const { pagesFolder, profileFolder } = options;
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();

@@ -30,11 +30,7 @@ export function createMessageDesk(): MessageDesk {
       }
     },
     hear(sender, channel, values) {
-      try {
-        listeners.get(channel)?.(sender, ...values);
-      } catch (error) {
-        reportFault(error);
-      }
+      Promise.try(() => listeners.get(channel)?.(sender, ...values)).catch(reportFault);
     },
   };
 }

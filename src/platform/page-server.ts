@@ -113,7 +113,7 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
 }
 
 /** The empty page with which each window begins: nothing but its title and colour, so nobody needs to be kept out. */
-async function sendStartPage(address: URL, response: ServerResponse): Promise<void> {
+function sendStartPage(address: URL, response: ServerResponse): void {
   const colour = address.searchParams.get('colour') ?? '';
   const title = (address.searchParams.get('title') ?? '').replace(/[&<>]/g, '');
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });

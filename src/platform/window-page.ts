@@ -97,10 +97,7 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
         if (lost) await session.send('Page.navigate', { url: `${PAGE_ORIGIN}/start` });
         lost = false;
         await exchangeScripts(newScripts);
-        await Promise.race([
-          navigate(address, current.promise),
-          current.promise.then(() => new Promise<never>(() => {})),
-        ]);
+        await navigate(address, current.promise);
       } finally {
         if (loading === current) loading = null;
       }
@@ -111,9 +108,9 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     },
     async setHidden(hidden) {
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: hidden });
-      if (hidden)
-        await session.send('Page.startScreencast', { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16 });
-      else await session.send('Page.stopScreencast');
+      // Somebody has to look, or the page draws once a second.
+      const glance = { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16 } as const;
+      await (hidden ? session.send('Page.startScreencast', glance) : session.send('Page.stopScreencast'));
     },
     capture: (size) => capturePage(devtools, targetId, size),
     async setZoom(factor) {

@@ -26,7 +26,7 @@ export interface PlatformWindow {
   readonly window: AppWindow;
   readonly options: WindowOptions;
   readonly events: WindowEvents;
-  /** Null while the page is lost. */
+  /** Null when the browser died and the window wasn't loaded since. */
   page(): { readonly targetId: string; readonly page: WindowPage } | null;
   layer(): Wire | null;
   open(): Promise<void>;
@@ -49,6 +49,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let facts: WindowFacts = { focused: false, width, height, prefersDark: false };
   let zoom = options.zoom;
   let claimedKeys: readonly string[] = [];
+  let lastLoad: Promise<void> = Promise.resolve();
 
   const placement = createWindowPlacement(
     { bounds: { x: 0, y: 0, width, height }, state: shown === 'hidden' ? 'minimized' : 'normal' },
@@ -118,8 +119,11 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     bounds: () => placement.now().bounds,
     contentSize: () => ({ width: facts.width, height: facts.height }),
     async load() {
+      // One after the other: two at a time would open two windows of the browser.
+      const loading = lastLoad.then(load, load);
+      lastLoad = loading;
       try {
-        await load();
+        await loading;
       } catch (error) {
         events.loadFailed.emit(error instanceof Error ? error.message : String(error));
         throw error;

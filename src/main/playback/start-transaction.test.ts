@@ -1,0 +1,115 @@
+import { appendFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ShowCommand } from '../../domain/show/commands.ts';
+import { type ActiveSong, noActiveSong } from './active-song.ts';
+import { createHostTransport } from './host-transport.ts';
+import type { PlaybackStart } from './playback-start.ts';
+import { type SongTrial, songTrial } from './song.fixture.ts';
+import { createStartIntents } from './start-intent.ts';
+import { createPlaybackStart } from './start-transaction.ts';
+
+let trial: SongTrial;
+let song: ActiveSong;
+let playback: PlaybackStart;
+/** What the bumper music was told. */
+let music: string[];
+
+beforeEach(() => {
+  trial = songTrial();
+  const { running, services } = trial;
+  music = [];
+  services.bumperMusic = {
+    ...services.bumperMusic,
+    karaokeStarting: async () => void music.push('off'),
+    karaokeEnded: () => void music.push('may play'),
+  };
+  song = noActiveSong();
+  playback = createPlaybackStart(
+    running,
+    services,
+    song,
+    createHostTransport(() => {}),
+    createStartIntents(),
+  );
+  services.playbackStart = playback;
+});
+afterEach(() => trial.close());
+
+test('a song starts, and resumes without being read again while its file is the same', async () => {
+  expect(await playback.start()).toEqual({ ok: true });
+  expect(song.certificate).toMatchObject({ id: 'v1', generation: trial.running.state.playback?.generationId });
+  trial.perform({ type: 'pause' });
+  const { certificate } = song;
+  expect(await playback.resume()).toEqual({ ok: true });
+  expect(song.certificate?.identity).toBe(certificate?.identity);
+  expect(music).toEqual(['off', 'off']);
+});
+
+const RELINK = 'The song file has changed since import. Relink the original file before playing.';
+const GONE = 'The source file is unavailable. Right-click the song in Song Library and choose Relink File.';
+const CANCELLED = 'Playback was cancelled.';
+const meanwhile =
+  (...commands: readonly ShowCommand[]) =>
+  () =>
+    trial.perform(...commands);
+
+test.each<[string, before: () => void, during: () => void, answer: string]>([
+  ['a file that was edited', () => writeFileSync(trial.file, 'another song'), () => {}, RELINK],
+  ['a file that is gone', () => rmSync(trial.file), () => {}, GONE],
+  ['a stop', () => {}, () => playback.cancelPending(), CANCELLED],
+  ['a next song taken back', () => {}, meanwhile({ type: 'release' }, { type: 'stage' }), CANCELLED],
+  ['a singer who leaves', () => {}, meanwhile({ type: 'holdSinger', singerId: 's1' }), CANCELLED],
+  [
+    'bumper music that begins',
+    () => void Object.assign(trial.services.bumperMusic, { starting: true }),
+    () => {},
+    'Wait for bumper music to finish starting before starting karaoke.',
+  ],
+])('%s: nothing starts, and the show is as before', async (_, before, during, answer) => {
+  before();
+  const started = playback.start();
+  during();
+  const { state } = trial.running;
+  expect(await started).toEqual({ ok: false, error: answer });
+  expect(trial.running.state).toBe(state);
+  expect({ music, inTransition: playback.inTransition }).toEqual({ music: [], inTransition: false });
+});
+
+test('a file that changes after it was read, while the music ends', async () => {
+  trial.services.bumperMusic = {
+    ...trial.services.bumperMusic,
+    karaokeStarting: async () => appendFileSync(trial.file, '!'),
+  };
+  expect(await playback.start()).toMatchObject({
+    error: 'The song file changed during verification. Check or relink the original file.',
+  });
+  expect(music).toEqual(['may play']);
+});
+
+test('two starts at once: the second is refused; a large file is given up at once', async () => {
+  truncateSync(trial.file, 2 ** 31);
+  const first = playback.start();
+  expect(await playback.start()).toEqual({
+    ok: false,
+    error: 'Wait for the current playback transition to finish.',
+  });
+  const asked = performance.now();
+  playback.cancelPending();
+  expect(await first).toEqual({ ok: false, error: CANCELLED });
+  expect(performance.now() - asked).toBeLessThan(200);
+});
+
+test('a song that lost its sound resumes only from the failure that the host saw', async () => {
+  await playback.start();
+  trial.perform({ type: 'pause' });
+  const generation = trial.running.state.playback?.generationId ?? '';
+  song.recovery = { generation, revision: 1 };
+  const resumed = playback.resume();
+  song.recovery = { generation, revision: 2 };
+  expect(await resumed).toMatchObject({
+    error: 'The audio output changed while checking the song. Check the output and press Play again.',
+  });
+  expect(await playback.resume()).toEqual({ ok: true });
+  expect(trial.displayed.filter((message) => message === 'display:output-recovery')).toHaveLength(1);
+  expect(song.recovery).toBeNull();
+});

@@ -1,0 +1,67 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
+import type { Settings } from '../../src/domain/settings/settings.ts';
+import { createInitialState } from '../../src/domain/show/initial-state.ts';
+import type { ShowState } from '../../src/domain/show/state.ts';
+import { Store } from '../../src/main/store/store.ts';
+
+export interface Song {
+  readonly id: string;
+  readonly seconds: number;
+}
+
+export interface KaraokeNight {
+  readonly songs: readonly Song[];
+  /** Who sings what, in the order of the requests. */
+  readonly requests: readonly (readonly [singer: string, song: string])[];
+  readonly settings: Partial<Settings>;
+}
+
+/** A profile with songs in its library and requests in its queue. The files lie in its folder "songs". */
+export function prepareNight(profile: string, { songs, requests, settings }: KaraokeNight): void {
+  mkdirSync(join(profile, 'songs'), { recursive: true });
+  const media = songs.map((song) => {
+    const path = songFile(profile, song.id);
+    makeSong(path, song);
+    return { id: song.id, path, fingerprint: createHash('sha256').update(readFileSync(path)).digest('hex') };
+  });
+  const singers = [...new Set(requests.map(([singer]) => singer))];
+  const state: ShowState = {
+    ...createInitialState('show', 'epoch'),
+    versions: songs.map(({ id }) => ({ id, title: `Song ${id}`, artist: 'The Lanterns', rating: 'clean' })),
+    singers: singers.map((name) => ({ id: name, name })),
+    requests: requests.map(([singerId, versionId], index) => ({
+      id: `r${index + 1}`,
+      singerId,
+      versionId,
+      status: 'accepted',
+      round: requests.slice(0, index).filter(([singer]) => singer === singerId).length + 1,
+      order: index + 1,
+    })),
+    nextOrder: requests.length + 1,
+  };
+  const store = new Store(join(profile, 'show.sqlite'));
+  store.save(state, media);
+  store.close();
+  writeFileSync(
+    join(profile, 'settings.json'),
+    JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false, ...settings }),
+  );
+}
+
+export function songFile(profile: string, id: string): string {
+  return join(profile, 'songs', `${id}.mp4`);
+}
+
+/** A counting picture with a tone: its colour and pitch are the song's own. */
+export function makeSong(path: string, { id, seconds }: Song): void {
+  const pitch = 200 + ([...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 40) * 10;
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', `testsrc=size=320x180:rate=25:duration=${seconds}`],
+    ...['-f', 'lavfi', '-i', `sine=frequency=${pitch}:duration=${seconds}`],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-y', path],
+  ]);
+}

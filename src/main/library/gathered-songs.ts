@@ -19,6 +19,8 @@ export interface DatedSong extends HashedSong {
 const READERS = 2;
 /** Saving may take this part of the time that an import takes. */
 const SAVING_SHARE = 0.1;
+/** Each time the windows get a longer library, which they filter and sort anew. */
+const LEAST_PAUSE_MS = 1000;
 
 /**
  * Songs on their way into the library. Saving costs more the larger the library is, whether it is one song or a hundred:
@@ -30,6 +32,7 @@ export class GatheredSongs {
   readonly #reading = new Set<Promise<void>>();
   /** In the order in which they were hashed. */
   #songs: { readonly song: HashedSong; dated: DatedSong | null }[] = [];
+  #savedAt = performance.now();
   #savingMs = 0;
   #lastSaveMs = 0;
 
@@ -54,8 +57,9 @@ export class GatheredSongs {
   }
 
   saveWhenDue(): void {
-    const elapsed = performance.now() - this.#startedAt;
-    if (this.#savingMs + this.#lastSaveMs <= elapsed * SAVING_SHARE) this.#saveDated();
+    const now = performance.now();
+    const share = (this.#savingMs + this.#lastSaveMs) / (now - this.#startedAt);
+    if (now - this.#savedAt >= LEAST_PAUSE_MS && share <= SAVING_SHARE) this.#saveDated();
   }
 
   async saveAll(): Promise<void> {
@@ -69,7 +73,8 @@ export class GatheredSongs {
     if (ready.length === 0) return;
     const startedAt = performance.now();
     this.#save(ready.flatMap(({ dated }) => dated ?? []));
-    this.#lastSaveMs = performance.now() - startedAt;
+    this.#savedAt = performance.now();
+    this.#lastSaveMs = this.#savedAt - startedAt;
     this.#savingMs += this.#lastSaveMs;
   }
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
+import { expect, vi } from 'vitest';
 import { startTestDesktop, type TestDesktop } from './desktop.fixture.ts';
 
 const built = (file: string) => readFileSync(join(import.meta.dirname, '../../build/pages', file));
@@ -17,6 +18,14 @@ export async function find(page: Page, name: string) {
   const found = await page.waitForSelector(`aria/${label}${role ? `[role="${role}"]` : ''}`, { timeout: 10_000 });
   if (!found) throw new Error(`The window shows no ${name}.`);
   return found;
+}
+
+/** Waits until a screen reader would read this text out. */
+export function says(page: Page, text: string): Promise<void> {
+  return vi.waitFor(
+    async () => expect(JSON.stringify(await page.accessibility.snapshot({ interestingOnly: false }))).toContain(text),
+    { timeout: 10_000 },
+  );
 }
 
 export async function press(page: Page, ...keys: readonly string[]): Promise<void> {

@@ -29,31 +29,32 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
   let current = 0;
   let rangeStart = 0;
   let typed = { text: '', at: 0 };
+  let inSight: { first: number; last: number; rows: readonly HTMLElement[] } = { first: 0, last: 0, rows: [] };
 
   const drawRow = (row: FileRow, index: number) => {
-    const position = several && chosen.size > 1 && chosen.has(index) ? [...chosen].indexOf(index) + 1 : null;
-    const element = create(
-      'div',
-      {
-        id: `row-${index}`,
-        role: 'option',
-        class: index === current ? 'current' : null,
-        title: row.name,
-        'aria-selected': String(chosen.has(index)),
-        'aria-setsize': rows.length,
-        'aria-posinset': index + 1,
-      },
-      icon(row.isFolder ? 'folder' : 'file'),
-      create('span', { class: 'name', dir: 'auto' }, row.name),
-    );
+    const attributes = { id: `row-${index}`, role: 'option', title: row.name, 'aria-posinset': index + 1 };
+    const name = create('span', { class: 'name', dir: 'auto' }, row.name);
+    const element = create('div', attributes, icon(row.isFolder ? 'folder' : 'file'), name);
+    element.ariaSetSize = String(rows.length);
     element.style.top = `${index * rowHeight}px`;
-    if (position !== null) element.append(create('span', { class: 'position' }, String(position)));
     return element;
+  };
+  const markRow = (row: HTMLElement, index: number) => {
+    row.classList.toggle('current', index === current);
+    row.ariaSelected = String(chosen.has(index));
+    row.querySelector('.position')?.remove();
+    if (chosen.size < 2 || !chosen.has(index)) return;
+    row.append(create('span', { class: 'position' }, String([...chosen].indexOf(index) + 1)));
   };
   const draw = () => {
     const first = Math.max(0, Math.floor(element.scrollTop / rowHeight) - 2);
-    const last = Math.ceil((element.scrollTop + element.clientHeight) / rowHeight) + 2;
-    drawn.replaceChildren(...rows.slice(first, last).map((row, index) => drawRow(row, first + index)));
+    const last = Math.min(rows.length, Math.ceil((element.scrollTop + element.clientHeight) / rowHeight) + 2);
+    // Rows that stay are left where they are: the browser knows a double click by the row under it.
+    if (first !== inSight.first || last !== inSight.last) {
+      inSight = { first, last, rows: rows.slice(first, last).map((row, index) => drawRow(row, first + index)) };
+      drawn.replaceChildren(...inSight.rows);
+    }
+    for (const [index, row] of inSight.rows.entries()) markRow(row, first + index);
     if (rows.length > 0) element.setAttribute('aria-activedescendant', `row-${current}`);
     else element.removeAttribute('aria-activedescendant');
   };
@@ -119,6 +120,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
     element,
     show(next, selected, emptyText) {
       rows = next;
+      inSight = { first: -1, last: -1, rows: [] };
       const found = selected === '' ? -1 : rows.findIndex(({ name }) => name === selected);
       current = Math.max(0, found);
       rangeStart = current;

@@ -16,17 +16,19 @@ interface Place {
  */
 export class ListText {
   /** Replaced by longer ones when the list outgrows them. */
-  bytes = Buffer.alloc(0);
+  bytes = Buffer.alloc(roomFor(0), BLANK);
   #list: readonly unknown[] | null = null;
   #places: Place[] = [];
 
   write(list: readonly unknown[]): void {
     if (list === this.#list) return;
+    const isNew = this.#list === null;
     this.#list = null;
     this.#shorten(Math.ceil(list.length / ENTRIES));
     for (let index = 0; index * ENTRIES < list.length; index++) {
       if (!this.#holds(list, index)) this.#put(list, index);
     }
+    if (isNew) this.#reserve(roomFor(this.#places.at(-1)?.end ?? 0));
     this.#list = list;
   }
 
@@ -45,48 +47,56 @@ export class ListText {
     return true;
   }
 
+  /** Writes the entries of a place, and those of as many places behind it as must make room for them. */
   #put(list: readonly unknown[], first: number): void {
     const start = this.#places[first]?.start ?? this.#startBehind(this.#places[first - 1]);
-    const texts: { entries: readonly unknown[]; text: string; size: number }[] = [];
+    const texts: Buffer[] = [];
     let size = 0;
     let limit: number;
     do {
       const index = first + texts.length;
-      const entries = list.slice(index * ENTRIES, (index + 1) * ENTRIES);
-      const text = (index === 0 ? '' : ',') + JSON.stringify(entries).slice(1, -1);
-      texts.push({ entries, text, size: Buffer.byteLength(text) });
-      size += Buffer.byteLength(text);
+      const text = Buffer.from((index === 0 ? '' : ',') + JSON.stringify(entriesAt(list, index)).slice(1, -1));
+      texts.push(text);
+      size += text.length;
       limit = this.#places[index + 1]?.start ?? this.#lengthFor(start + size);
     } while (start + size > limit);
 
     const blanks = Math.floor((limit - start - size) / texts.length);
-    const oldEnd = this.#places[first + texts.length - 1]?.end ?? 0;
+    const last = first + texts.length - 1;
+    const oldEnd = this.#places[last]?.end ?? 0;
     let at = start;
-    texts.forEach(({ entries, text, size }, index) => {
-      const end = at + this.bytes.write(text, at);
-      this.#places[first + index] = { entries, start: at, end };
-      at = end + Math.min(blanks, size >> 4);
-      this.bytes.fill(BLANK, end, index === texts.length - 1 ? Math.max(end, oldEnd) : at);
-    });
+    for (const [offset, text] of texts.entries()) {
+      const index = first + offset;
+      const end = at + text.copy(this.bytes, at);
+      this.#places[index] = { entries: entriesAt(list, index), start: at, end };
+      at = end + Math.min(blanks, text.length >> 4);
+      this.bytes.fill(BLANK, end, index === last ? Math.max(end, oldEnd) : at);
+    }
   }
 
   #startBehind(place: Place | undefined): number {
     return place === undefined ? 0 : place.end + ((place.end - place.start) >> 4);
   }
 
-  /** The whole length, grown where a text up to `end` needs it. */
   #lengthFor(end: number): number {
-    if (end > this.bytes.length) {
-      const longer = Buffer.alloc(roomFor(end), BLANK);
-      this.bytes.copy(longer);
-      this.bytes = longer;
-    }
+    if (end > this.bytes.length) this.#reserve(roomFor(end));
     return this.bytes.length;
+  }
+
+  #reserve(length: number): void {
+    if (length <= this.bytes.length) return;
+    const longer = Buffer.alloc(length, BLANK);
+    this.bytes.copy(longer);
+    this.bytes = longer;
   }
 }
 
-/** Room for a text of this size and about a tenth more, so that growing lists rarely move what follows them. */
+function entriesAt(list: readonly unknown[], place: number): readonly unknown[] {
+  return list.slice(place * ENTRIES, (place + 1) * ENTRIES);
+}
+
+/** Where a text outgrows its room, all behind it moves: so small ones get twice the room, large ones an eighth more. */
 export function roomFor(size: number): number {
-  const step = STEP * 2 ** Math.max(0, Math.floor(Math.log2(size / STEP / 8)));
-  return Math.ceil(size / step) * step;
+  const free = Math.max(STEP, size / 8, Math.min(size, 16 * STEP));
+  return Math.ceil((size + free) / STEP) * STEP;
 }

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { SINGER_ON_HOLD, type ShowState } from '../../domain/show/state.ts';
+import { type ShowState, SINGER_ON_HOLD } from '../../domain/show/state.ts';
 import { validState } from '../../domain/show/valid-state.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { inspectShowSchema, readShow } from './schema-check.ts';

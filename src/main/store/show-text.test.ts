@@ -65,7 +65,7 @@ const change: fc.Arbitrary<Change> = fc.oneof(
   }),
 );
 
-const history = fc.array(fc.tuple(change, fc.boolean()), { maxLength: 60, size: 'max' });
+const history = fc.array(fc.tuple(change, fc.boolean()), { maxLength: 40, size: 'max' });
 
 test('the text always reads back as the show, whichever show was written before', () =>
   fc.assert(

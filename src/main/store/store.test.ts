@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { largeShow } from '../../../test/fixtures/large-show.ts';
 import type { PerformanceHistoryEntry } from '../../domain/library/collections.ts';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
@@ -73,6 +74,25 @@ test('a save writes the show, its media and its history together or not at all',
   expect(again.songSeenBefore(song('b'))).toBe(false);
   expect(again.collections.snapshot().history).toEqual([performance]);
   again.close();
+});
+
+test('a command in a large show writes only the pages that it changes', () => {
+  using opened = openStore();
+  const { store, db } = opened;
+  const pagesInLog = () => Number(db.prepare('PRAGMA wal_checkpoint').get()?.log);
+  let state = largeShow();
+  store.save(state);
+  expect(pagesInLog()).toBeGreaterThan(4000);
+  const changes: readonly Partial<ShowState>[] = [
+    { singers: [...state.singers, { id: 'late', name: 'Ann' }] },
+    { versions: state.versions.with(9, song('renamed', 'Ida Quill', 'Longer'.repeat(500))) },
+    { requests: [...state.requests, ...showWith(song('renamed')).requests] },
+  ];
+  for (const change of changes) {
+    state = { ...state, ...change, revision: state.revision + 1 };
+    store.save(state);
+    expect(pagesInLog()).toBeLessThan(30);
+  }
 });
 
 test('a full disk fails one command, and the next works when there is space again', () => {

@@ -12,6 +12,9 @@ export class UncertainCommit extends Refusal {
   }
 }
 
+const LARGE_TEXT = 4 * 1024 * 1024;
+const LARGEST_KEPT = 32 * 1024 * 1024 - 64 * 1024;
+
 const remembered = new WeakMap<DatabaseSync, StoredShow>();
 
 /** The show of a connection. Whatever reads or writes the show on it shares this one, so it is parsed only once. */
@@ -27,6 +30,7 @@ export class StoredShow {
   readonly #db: DatabaseSync;
   readonly #text = new ShowText();
   #state: ShowState | null = null;
+  #keepsMemory = false;
 
   constructor(db: DatabaseSync) {
     this.#db = db;
@@ -42,13 +46,27 @@ export class StoredShow {
 
   /** Only inside `transaction`. */
   write(state: ShowState): void {
+    const text = this.#text.of(state);
+    if (text.length > LARGE_TEXT) this.#keepMemory();
     this.#db
       .prepare(
         `INSERT INTO show_state (id, value) VALUES (1, CAST(? AS TEXT))
           ON CONFLICT (id) DO UPDATE SET value = excluded.value`,
       )
-      .run(this.#text.of(state));
+      .run(text);
     this.#state = state;
+  }
+
+  /**
+   * Linux takes the memory of a large text back after each save, and fetching it again takes longer than the save. Having
+   * freed one larger piece, the allocator keeps it.
+   */
+  #keepMemory(): void {
+    if (this.#keepsMemory) return;
+    this.#keepsMemory = true;
+    const take = this.#db.prepare('SELECT ? IS NULL');
+    take.get(Buffer.alloc(LARGEST_KEPT));
+    take.get(null);
   }
 
   /** Everything that `change` writes reaches the disk together, or nothing does. */

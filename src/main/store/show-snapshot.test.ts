@@ -1,0 +1,93 @@
+import { existsSync, mkdirSync, mkdtempDisposableSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createInitialState } from '../../domain/show/initial-state.ts';
+import type { ShowState } from '../../domain/show/state.ts';
+import { openShowFile } from './show-file.ts';
+import { inspectShowSnapshot } from './show-inspection.ts';
+import { createShowSnapshot, restoreShowSnapshotToNewFile, SnapshotCleanupError } from './show-snapshot.ts';
+import { Store } from './store.ts';
+
+const valid = createInitialState('show', 'epoch');
+/** Opens, but breaks a rule: no request has this id. */
+const broken: ShowState = { ...valid, stagedRequestId: 'nobody' };
+
+let folder: ReturnType<typeof mkdtempDisposableSync>;
+let live: string;
+let copy: string;
+let store: Store;
+
+beforeEach(() => {
+  folder = mkdtempDisposableSync(join(tmpdir(), 'snapshot-'));
+  live = join(folder.path, 'show.sqlite');
+  copy = join(folder.path, 'copy.zsn');
+  store = new Store(live);
+  store.save(valid);
+});
+afterEach(() => {
+  store.close();
+  folder.remove();
+});
+
+const leftovers = () => readdirSync(folder.path).filter((name) => name.startsWith('.qmr-snapshot-'));
+
+test('a backup is one file that opens by itself, made while the show goes on', async () => {
+  const backup = store.backup(copy);
+  store.save({ ...valid, revision: 1 });
+  await backup;
+  expect(leftovers()).toEqual([]);
+  using db = openShowFile(copy, { readOnly: true });
+  expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'delete' });
+  expect(inspectShowSnapshot(db)).toMatchObject({ singers: 0, songs: 0, requests: 0 });
+  await restoreShowSnapshotToNewFile(copy, join(folder.path, 'again.sqlite'), null);
+  await expect(restoreShowSnapshotToNewFile(live, join(folder.path, 'more.sqlite'), null)).rejects.toThrow(
+    'Destination or SQLite sidecar already exists.',
+  );
+});
+
+test.each(['', '-journal'])('nothing is overwritten: copy%s', async (companion) => {
+  writeFileSync(copy + companion, 'mine');
+  await expect(store.backup(copy)).rejects.toThrow('Destination or SQLite sidecar already exists.');
+  await expect(store.backup('copy.zsn')).rejects.toThrow('Choose an absolute backup filename.');
+  expect(leftovers()).toEqual([]);
+});
+
+test('a file that appears during the copy is left alone', async () => {
+  using db = openShowFile(live, { readOnly: true });
+  const inspect = () => writeFileSync(copy, 'mine');
+  await expect(createShowSnapshot(db, copy, inspect)).rejects.toThrow('EEXIST');
+  expect(leftovers()).toEqual([]);
+});
+
+test('a temporary folder that was replaced is left alone, and removed when it is back', async () => {
+  using db = openShowFile(live, { readOnly: true });
+  const away = join(folder.path, 'away');
+  let temporary = '';
+  const replaceFolder = () => {
+    if (temporary !== '') return;
+    temporary = join(folder.path, leftovers()[0] ?? '');
+    renameSync(temporary, away);
+    mkdirSync(temporary);
+  };
+  const failure: unknown = await createShowSnapshot(db, copy, replaceFolder).catch((error: unknown) => error);
+  if (!(failure instanceof SnapshotCleanupError)) throw failure;
+  expect(failure.published).toBe(existsSync(copy));
+  await expect(failure.retryCleanup()).rejects.toThrow('Snapshot temporary directory changed');
+  rmSync(temporary, { recursive: true });
+  renameSync(away, temporary);
+  await failure.retryCleanup();
+  expect(leftovers()).toEqual([]);
+});
+
+test('a damaged show is no backup, but a restore may replace it and keeps it as it is', async () => {
+  store.save(broken);
+  await expect(store.backup(copy)).rejects.toThrow('Backup show state is incomplete or incompatible.');
+  expect(existsSync(copy)).toBe(false);
+  await store.backupBeforeRestore(copy);
+  using db = new DatabaseSync(copy);
+  expect(db.prepare('SELECT value FROM show_state').get()?.value).toContain('"stagedRequestId":"nobody"');
+  expect(() => store.save(valid)).toThrow('The show is restarting to restore a backup.');
+  expect(store.load()).toEqual(broken);
+});

@@ -1,5 +1,8 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
 import type { HostActionResult } from '../../../src/bridges/show.ts';
+import type { MissingSongStatus } from '../../../src/domain/songs/missing-song.ts';
+import type { MissingSongReview } from '../../../src/domain/songs/missing-song-review.ts';
+import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
 /** Where the song that plays is. */
 export interface TimelineSnapshot {
@@ -28,6 +31,12 @@ export interface RoomCodes {
   readonly slug: string | null;
 }
 
+/** A karaoke provider, as far as the songs in the queue need it. */
+interface SongPreparer {
+  preparations(): Promise<readonly ProviderPreparationStatus[]>;
+  retry(versionId: string): Promise<void>;
+}
+
 /**
  * What comes to `qmr` with a later capability, as far as this page uses it. While a member is absent, so is everything
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
@@ -45,6 +54,13 @@ interface LaterMembers {
   getLocalControlStatus(): Promise<unknown>;
   readonly cdg: { start(): Promise<unknown> };
   readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
+  readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };
+  readonly karaFun: SongPreparer;
+  readonly partyTyme: SongPreparer;
+  getMissingSongReviews(): Promise<readonly MissingSongReview[]>;
+  /** False: the request isn't in the expected status any more. */
+  setMissingSongStatus(id: string, expected: MissingSongStatus, next: MissingSongStatus): Promise<boolean>;
+  onMissingSongReviews(callback: (reviews: readonly MissingSongReview[]) => void): () => void;
 }
 
 export type PageBridge = HostBridge & Partial<LaterMembers>;

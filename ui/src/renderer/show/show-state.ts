@@ -1,4 +1,5 @@
 import type { ShowState } from '../../../../src/domain/show/state.ts';
+import { type DownloadStatus, NO_PREPARATIONS, type ProviderPreparations } from './song-preparation.ts';
 
 export interface ShowPageState {
   /** Null until the first one has come. */
@@ -7,6 +8,15 @@ export interface ShowPageState {
   readonly now: number;
   /** The highlighted turn of the rotation; empty: none. */
   readonly selectedRequestId: string;
+  /** Null while nothing is known of them. */
+  readonly videoDownloads: DownloadStatus | null;
+  readonly preparations: ProviderPreparations;
 }
 
-export const INITIAL_SHOW_STATE: ShowPageState = { show: null, now: 0, selectedRequestId: '' };
+export const INITIAL_SHOW_STATE: ShowPageState = {
+  show: null,
+  now: 0,
+  selectedRequestId: '',
+  videoDownloads: null,
+  preparations: NO_PREPARATIONS,
+};

@@ -1,3 +1,5 @@
+import type { HostCommand } from '../../../../src/bridges/host-command.ts';
+import type { Singer } from '../../../../src/domain/show/state.ts';
 import type { Host } from '../host.ts';
 
 /** Zero minutes: the singer is back. */
@@ -18,14 +20,30 @@ export function putSingerOnHold({ sendCommand }: Host, singerId: string): Promis
 }
 
 /** True: the singer is in the show, so the field can be emptied. */
-export async function addSinger({ bridge, runAction }: Host, written: string): Promise<boolean> {
+export async function addSinger(host: Host, written: string): Promise<boolean> {
   const name = written.trim();
   if (name === '') return false;
-  let added = false;
+  return succeeds(host, { type: 'addSinger', singer: { id: crypto.randomUUID(), name } }, `${name} added.`);
+}
+
+/** True: the singer has the new name. */
+export function renameSinger(host: Host, singerId: string, name: string): Promise<boolean> {
+  return succeeds(host, { type: 'renameSinger', singerId, name }, 'Singer renamed.');
+}
+
+/** Once the host has agreed. */
+export async function removeSinger({ confirm, sendCommand }: Host, { id, name }: Singer): Promise<void> {
+  const question = `Remove ${name} from this show? Their history, playlists and points will be kept, and their remote access will end.`;
+  if (!(await confirm(question, 'Remove'))) return;
+  await sendCommand({ type: 'removeSinger', singerId: id }, 'Singer removed from this show.');
+}
+
+async function succeeds({ bridge, runAction }: Host, command: HostCommand, successText: string): Promise<boolean> {
+  let ok = false;
   await runAction(async () => {
-    const reply = await bridge.command({ type: 'addSinger', singer: { id: crypto.randomUUID(), name } });
-    added = reply.ok;
+    const reply = await bridge.command(command);
+    ok = reply.ok;
     return reply;
-  }, `${name} added.`);
-  return added;
+  }, successText);
+  return ok;
 }

@@ -1,3 +1,109 @@
+import { useRef, useState } from 'react';
+import { bySingerId } from '../../../../src/domain/show/keyed-lists.ts';
+import { isActive, performersOf } from '../../../../src/domain/show/request-status.ts';
+import { derived } from '../../components/live-record.ts';
+import { EmptyNote } from '../../components/signs.tsx';
+import { evenRows } from '../../components/visible-rows.ts';
+import { useHost, useHostState } from '../host.ts';
+import { type HostState, isBusy } from '../shell/host-state.ts';
+import { DrawnRows } from './drawn-rows.tsx';
+import { addSinger } from './singer-actions.ts';
+import { presentSingers } from './singer-fields.tsx';
+import { SINGER_ROW_HEIGHT, SingerRow } from './singer-row.tsx';
+import styles from './singers-view.module.css';
+import { SteadyButton } from './steady-button.tsx';
+
+/** Who is in the show, and whether they can sing now. */
 export function SingersView() {
-  return <h2>Singers</h2>;
+  return (
+    <div className={styles.view}>
+      <h2>Singers</h2>
+      <NewSinger />
+      <h3>In This Show</h3>
+      <p className={styles.intro}>
+        Timed absences expire automatically. A hold lasts until you choose Return now. Both keep existing requests and
+        limit new arrivals to one upcoming request.
+      </p>
+      <SingerList />
+    </div>
+  );
+}
+
+function NewSinger() {
+  const host = useHost();
+  const busy = useHostState(isBusy);
+  const [name, setName] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  const isBlank = name.trim() === '';
+  const submit = async () => {
+    if (busy || !(await addSinger(host, name))) return;
+    setName('');
+    field.current?.focus();
+  };
+  return (
+    <form
+      className={styles.newSinger}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void submit();
+      }}
+    >
+      <label>
+        Singer name
+        <input
+          ref={field}
+          placeholder="Enter a name"
+          maxLength={100}
+          autoComplete="off"
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+      </label>
+      <SteadyButton type="submit" tone="primary" disabled={busy || isBlank}>
+        Add singer
+      </SteadyButton>
+    </form>
+  );
+}
+
+/** Singers who still have a song to sing can't leave the show. */
+const singersWithSongs = derived(
+  ({ show }: HostState) => [show?.requests],
+  (requests = []): ReadonlySet<string> =>
+    new Set(requests.filter(({ status }) => isActive(status)).flatMap(performersOf)),
+);
+
+/** Of a singer who has no account yet. */
+const NEW_ACCOUNT = { points: 0, credits: 3 };
+
+function SingerList() {
+  const singers = useHostState(presentSingers);
+  const withSongs = useHostState(singersWithSongs);
+  const accounts = useHostState(({ show }) => show?.points?.accounts);
+  const { pointsEnabled, applauseEnabled } = useHostState((state) => state.settings);
+  if (singers.length === 0) return <EmptyNote>No singers yet.</EmptyNote>;
+  return (
+    <DrawnRows
+      aria-label="Singers in this show"
+      places={evenRows(singers.length, SINGER_ROW_HEIGHT)}
+      kept={null}
+      row={(index, top) => {
+        const singer = singers[index];
+        if (!singer) return null;
+        const account = (accounts && bySingerId.find(accounts, singer.id)) ?? NEW_ACCOUNT;
+        return (
+          <SingerRow
+            key={singer.id}
+            singer={singer}
+            points={pointsEnabled ? account.points : null}
+            credits={applauseEnabled ? account.credits : null}
+            removeBlocked={withSongs.has(singer.id)}
+            index={index}
+            count={singers.length}
+            top={top}
+          />
+        );
+      }}
+    />
+  );
 }

@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { Button } from '../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { TextField } from '../../components/field.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { failureText } from '../shell/action-runner.ts';
+import styles from './request-dialogs.module.css';
+import { useRetryFocus } from './retry-focus.ts';
+import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
+import { submitAddToQueue } from './submit-request.ts';
+
+const NEW_SINGER = 'new singer';
+
+/** Makes a song of the library into a request. */
+export function AddToQueueDialog({ versionId }: { readonly versionId: string }) {
+  const host = useHost();
+  const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
+  const singers = useHostState(presentSingers);
+  const [singerId, setSingerId] = useState('');
+  const [partnerId, setPartnerId] = useState('');
+  const [newName, setNewName] = useState('');
+  const [submitting, setSubmitting] = useState(false);
+  const [error, setError] = useState('');
+  const submitButton = useRetryFocus(submitting);
+  if (!version) return null;
+
+  const isNew = singerId === NEW_SINGER;
+  const close = () => host.closeDialog('addToQueue');
+  const chooseSinger = (id: string) => {
+    setSingerId(id);
+    setPartnerId(partnerBeside(id, partnerId));
+  };
+  const cannotSubmit = submitting || (isNew && newName.trim() === '');
+  const submit = async () => {
+    if (cannotSubmit) return;
+    setError('');
+    setSubmitting(true);
+    try {
+      await submitAddToQueue(host, {
+        versionId,
+        choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
+        partnerId: partnerId || null,
+        // A second try takes the singer whom the first one added.
+        singerCreated(id) {
+          setSingerId(id);
+          setNewName('');
+        },
+      });
+      close();
+    } catch (failure) {
+      setError(`Could not add request: ${failureText(failure)}`);
+      setSubmitting(false);
+    }
+  };
+  const { title, artist, isDuet } = version;
+  return (
+    <Dialog
+      title="Add to Queue"
+      subject={
+        <>
+          <strong dir="auto">{title}</strong>
+          {artist && <> · {<bdi>{artist}</bdi>}</>}
+        </>
+      }
+      onCancel={submitting ? null : close}
+      onSubmit={submit}
+    >
+      <SingerField singers={singers} singerId={singerId} disabled={submitting} onChange={chooseSinger}>
+        <option value={NEW_SINGER}>Add a new singer…</option>
+      </SingerField>
+      {isNew && (
+        <TextField
+          autoFocus
+          required
+          label="New singer name"
+          maxLength={100}
+          autoComplete="off"
+          value={newName}
+          disabled={submitting}
+          onChange={(event) => setNewName(event.target.value)}
+        />
+      )}
+      {isDuet && (
+        <PartnerField
+          singers={singers}
+          singerId={singerId}
+          partnerId={partnerId}
+          disabled={submitting}
+          onChange={setPartnerId}
+        />
+      )}
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
+      <DialogButtons>
+        <Button disabled={submitting} onClick={close}>
+          Cancel
+        </Button>
+        <Button ref={submitButton} type="submit" tone="primary" disabled={cannotSubmit}>
+          Add to Queue
+        </Button>
+      </DialogButtons>
+    </Dialog>
+  );
+}

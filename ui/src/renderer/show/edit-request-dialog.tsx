@@ -1,0 +1,101 @@
+import { useState } from 'react';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import type { QueueRequest } from '../../../../src/domain/show/state.ts';
+import { Button } from '../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { failureText } from '../shell/action-runner.ts';
+import { allowedLibrary } from './queue.ts';
+import styles from './request-dialogs.module.css';
+import { useRetryFocus } from './retry-focus.ts';
+import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
+import { SongChoice } from './song-choice.tsx';
+
+export function EditRequestDialog({ requestId }: { readonly requestId: string }) {
+  const { state } = useHost();
+  // As it was when the host asked for it: what happens to it meanwhile is refused on saving.
+  const [request] = useState(() => {
+    const { show } = state.current;
+    return show && byId.find(show.requests, requestId);
+  });
+  return request && <RequestForm request={request} />;
+}
+
+function RequestForm({ request }: { readonly request: QueueRequest }) {
+  const { bridge, closeDialog, notices } = useHost();
+  const singers = useHostState(presentSingers);
+  const versions = useHostState(allowedLibrary);
+  const [singerId, setSingerId] = useState(request.singerId ?? '');
+  const [partnerId, setPartnerId] = useState(request.coSingerId ?? '');
+  const [versionId, setVersionId] = useState(request.versionId);
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const saveButton = useRetryFocus(saving);
+  const version = byId.find(versions, versionId);
+
+  const close = () => closeDialog('editRequest');
+  const save = async () => {
+    if (saving || !version) return;
+    setError('');
+    setSaving(true);
+    try {
+      const reply = await bridge.command({
+        type: 'editRequest',
+        requestId: request.id,
+        singerId: singerId || null,
+        versionId,
+        coSingerId: partnerId || null,
+      });
+      if (!reply.ok) throw new Error(reply.error || 'The request could not be updated.');
+      notices.show('Queued request updated.', 'success');
+      close();
+    } catch (failure) {
+      setError(`Could not update request: ${failureText(failure)}`);
+      setSaving(false);
+    }
+  };
+  return (
+    <Dialog title="Edit Queued Request" onCancel={saving ? null : close} onSubmit={save}>
+      <SingerField
+        singers={singers}
+        singerId={singerId}
+        disabled={saving}
+        onChange={(id) => {
+          setSingerId(id);
+          setPartnerId(partnerBeside(id, partnerId));
+        }}
+      />
+      {version?.isDuet && (
+        <PartnerField
+          singers={singers}
+          singerId={singerId}
+          partnerId={partnerId}
+          disabled={saving}
+          onChange={setPartnerId}
+        />
+      )}
+      <SongChoice
+        versions={versions}
+        versionId={versionId}
+        disabled={saving}
+        onChoose={(id) => {
+          setVersionId(id);
+          setPartnerId('');
+        }}
+      />
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
+      <DialogButtons>
+        <Button disabled={saving} onClick={close}>
+          Cancel
+        </Button>
+        <Button ref={saveButton} type="submit" tone="primary" disabled={saving || !version}>
+          Save request
+        </Button>
+      </DialogButtons>
+    </Dialog>
+  );
+}

@@ -1,0 +1,36 @@
+import { classNames } from '../../components/class-names.ts';
+import { Dot } from '../../components/signs.tsx';
+import { useHostState } from '../host.ts';
+import { playingRequest } from '../playback/can-play.ts';
+import { describeRequest } from './describe-request.ts';
+import styles from './on-stage.module.css';
+
+/** Who sings, to be read from across the room. */
+export function OnStage() {
+  const show = useHostState((state) => state.show);
+  const request = useHostState(playingRequest);
+  if (!show || !request) {
+    return (
+      <div className={styles.stage}>
+        <p className={styles.caption}>On stage</p>
+        <p>No singer on stage</p>
+      </div>
+    );
+  }
+  const { singer, title } = describeRequest(show, request);
+  const isPaused = show.playback?.status === 'paused';
+  return (
+    <div className={classNames(styles.stage, styles.taken, isPaused && styles.paused)}>
+      <p className={styles.caption}>
+        <Dot state={isPaused ? 'paused' : 'live'} />
+        {isPaused ? 'Paused' : 'Playing now'}
+      </p>
+      <strong dir="auto" title={singer}>
+        {singer}
+      </strong>
+      <p className={styles.song} title={title}>
+        <bdi>{title}</bdi> · {isPaused ? 'Paused' : 'Playing'}
+      </p>
+    </div>
+  );
+}

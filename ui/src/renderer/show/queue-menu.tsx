@@ -1,0 +1,80 @@
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { isQueued, isUpcoming } from '../../../../src/domain/show/request-status.ts';
+import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
+import { Menu, MenuItem } from '../../components/menu.tsx';
+import { type Host, useHost, useHostState } from '../host.ts';
+import { isBusy } from '../shell/host-state.ts';
+import type { WaitingTurn } from './waiting-turns.ts';
+
+export interface QueueMenuProps {
+  readonly turn: WaitingTurn;
+  /** The whole rotation. */
+  readonly turns: readonly WaitingTurn[];
+  readonly x: number;
+  readonly y: number;
+  readonly onClose: () => void;
+}
+
+const ROOM = { width: 240, height: 230 };
+
+/** What can be done with one turn of the rotation. */
+export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose }: QueueMenuProps) {
+  const host = useHost();
+  const busy = useHostState(isBusy);
+  const version = useHostState(({ show }) => show && byId.find(show.versions, request.versionId));
+  const retry = preparation?.failed && version ? retryOf(host, version) : null;
+  const first = turns.find(({ id }) => id !== request.id)?.id ?? null;
+  const canMove = !busy && isQueued(request.status);
+
+  const choose = (act: () => unknown) => () => {
+    onClose();
+    act();
+  };
+  const move = (beforeRequestId: string | null) =>
+    choose(() => host.sendCommand({ type: 'moveRequest', requestId: request.id, beforeRequestId }, null));
+  return (
+    <Menu label="Queued request actions" x={x} y={y} room={ROOM} onClose={onClose}>
+      {retry && (
+        <MenuItem disabled={busy} onClick={choose(retry)}>
+          Retry song preparation
+        </MenuItem>
+      )}
+      <MenuItem
+        disabled={busy || !isUpcoming(request.status)}
+        onClick={choose(() => host.openDialog('editRequest', { requestId: request.id }))}
+      >
+        Edit track or singer…
+      </MenuItem>
+      <hr />
+      <MenuItem disabled={!canMove} onClick={move(first)}>
+        Move to first waiting
+      </MenuItem>
+      <MenuItem disabled={!canMove} onClick={move(null)}>
+        Move to last waiting
+      </MenuItem>
+      <hr />
+      <MenuItem disabled={request.singerId === null} onClick={choose(() => host.openView('singers'))}>
+        Singer availability…
+      </MenuItem>
+      <MenuItem
+        disabled={busy}
+        onClick={choose(() => host.sendCommand({ type: 'removeRequest', requestId: request.id }, null))}
+      >
+        Remove request
+      </MenuItem>
+    </Menu>
+  );
+}
+
+/** Null: nothing prepares such songs here. */
+function retryOf({ bridge, runAction }: Host, { id, source }: LibraryVersion): (() => Promise<void>) | null {
+  const { youtubeDownloads, karaFun, partyTyme } = bridge;
+  const retries = {
+    youtube: youtubeDownloads && (() => youtubeDownloads.start(id)),
+    karafun: karaFun && (() => karaFun.retry(id)),
+    partytyme: partyTyme && (() => partyTyme.retry(id)),
+  };
+  const retry = source && retries[source.provider];
+  if (!retry) return null;
+  return () => runAction(async () => void (await retry()), null);
+}

@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import type { Singer } from '../../../../src/domain/show/state.ts';
+import { useHost, useHostState } from '../host.ts';
+import { isBusy } from '../shell/host-state.ts';
+import styles from './rename-singer.module.css';
+import { renameSinger } from './singer-actions.ts';
+import { SteadyButton } from './steady-button.tsx';
+
+/** In place of the singer's row. */
+export function RenameSinger({ singer, onClose }: { readonly singer: Singer; readonly onClose: () => void }) {
+  const host = useHost();
+  const busy = useHostState(isBusy);
+  const [name, setName] = useState(singer.name);
+  const wanted = name.trim();
+  const submit = async () => {
+    if (!busy && wanted !== '' && (await renameSinger(host, singer.id, wanted))) onClose();
+  };
+  return (
+    <form
+      className={styles.rename}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void submit();
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape' && !busy) onClose();
+      }}
+    >
+      <input
+        // biome-ignore lint/a11y/noAutofocus: the host has just asked to write here.
+        autoFocus
+        required
+        aria-label="New singer name"
+        maxLength={100}
+        autoComplete="off"
+        value={name}
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <SteadyButton type="submit" tone="primary" disabled={busy || wanted === '' || wanted === singer.name}>
+        Save Name
+      </SteadyButton>
+      <SteadyButton disabled={busy} onClick={onClose}>
+        Cancel
+      </SteadyButton>
+    </form>
+  );
+}

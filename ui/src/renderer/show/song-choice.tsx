@@ -1,0 +1,66 @@
+import { memo, useMemo, useState } from 'react';
+import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
+import { TextField } from '../../components/field.tsx';
+import { evenRows } from '../../components/visible-rows.ts';
+import { Choice, ChoiceList, type ChoicePlace } from './choice-list.tsx';
+import styles from './song-choice.module.css';
+
+export interface SongChoiceProps {
+  readonly versions: readonly LibraryVersion[];
+  readonly versionId: string;
+  readonly disabled: boolean;
+  readonly onChoose: (versionId: string) => void;
+}
+
+const ROW_HEIGHT = 32;
+/** Stands first while the chosen song may not be sung any more. */
+const NO_SONG = { id: '', text: 'Choose an available track' };
+
+/** One song of the whole library. */
+export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoiceProps) {
+  const [search, setSearch] = useState('');
+  const songs = useMemo(() => versions.map(songOf), [versions]);
+  const isAvailable = useMemo(() => songs.some(({ id }) => id === versionId), [songs, versionId]);
+  const offered = useMemo(() => {
+    const words = search.trim().toLowerCase();
+    const found = words === '' ? songs : songs.filter(({ id, key }) => id === versionId || key.includes(words));
+    return isAvailable ? found : [NO_SONG, ...found];
+  }, [songs, search, versionId, isAvailable]);
+  const places = useMemo(() => evenRows(offered.length, ROW_HEIGHT), [offered.length]);
+  return (
+    <>
+      <TextField
+        label="Find a replacement track"
+        type="search"
+        autoComplete="off"
+        value={search}
+        disabled={disabled}
+        onChange={(event) => setSearch(event.target.value)}
+      />
+      <div className={styles.field} inert={disabled}>
+        Chosen track
+        <ChoiceList
+          label="Chosen track"
+          className={styles.songs}
+          items={offered}
+          places={places}
+          chosenId={isAvailable ? versionId : NO_SONG.id}
+          onChoose={onChoose}
+          row={({ id, text }, place) => <SongRow key={id} text={text} {...place} />}
+        />
+      </div>
+    </>
+  );
+}
+
+const SongRow = memo(function SongRow({ text, ...place }: { readonly text: string } & ChoicePlace) {
+  return (
+    <Choice {...place} className={styles.song} dir="auto" title={text}>
+      {text}
+    </Choice>
+  );
+});
+
+function songOf({ id, title, artist }: LibraryVersion) {
+  return { id, text: artist === '' ? title : `${artist} — ${title}`, key: `${artist} ${title}`.toLowerCase() };
+}

@@ -1,0 +1,30 @@
+import { Button, type ButtonProps } from '../../components/button.tsx';
+import { classNames } from '../../components/class-names.ts';
+import { Tooltip } from '../../components/tooltip.tsx';
+import styles from './steady-button.module.css';
+
+export interface SteadyButtonProps extends ButtonProps {
+  /** Why there is nothing to press for now, said in its tip; null: there is. */
+  readonly reason?: string | null;
+}
+
+/**
+ * A button that keeps the focus while it can't be pressed. One that is really disabled loses it, so whoever works by
+ * keyboard would start anew after each action.
+ */
+export function SteadyButton({ disabled = false, reason = null, className, onClick, ...rest }: SteadyButtonProps) {
+  const isOff = disabled || reason !== null;
+  return (
+    <Tooltip text={reason ?? ''}>
+      <Button
+        className={classNames(styles.steady, className)}
+        aria-disabled={isOff || undefined}
+        onClick={(event) => {
+          if (isOff) event.preventDefault();
+          else onClick?.(event);
+        }}
+        {...rest}
+      />
+    </Tooltip>
+  );
+}

@@ -1,0 +1,64 @@
+import type { HostActionResult } from '../../../../src/bridges/show.ts';
+import type { Host } from '../host.ts';
+
+/** Who sings: a singer of the show, nobody yet (null), or someone who is added on the way. */
+export type SingerChoice = { readonly singerId: string | null } | { readonly newSingerName: string };
+
+export interface RequestPorts {
+  createSingerId(): string;
+  addSinger(singer: { readonly id: string; readonly name: string }): Promise<HostActionResult>;
+  /** From now on the singer is in the show, also when the request fails. */
+  singerCreated(id: string): void;
+  addRequest(singerId: string | null): Promise<HostActionResult>;
+}
+
+/** Fails with the sentence of whatever refused it. */
+export async function submitRequestWithSinger(choice: SingerChoice, ports: RequestPorts): Promise<HostActionResult> {
+  const singerId = 'singerId' in choice ? choice.singerId : await createSinger(choice.newSingerName, ports);
+  if (singerId !== null && singerId.trim() === '') throw new Error('Choose a singer or leave the request unassigned');
+  return accepted(await ports.addRequest(singerId), 'Could not add request');
+}
+
+async function createSinger(name: string, ports: RequestPorts): Promise<string> {
+  if (name === '') throw new Error('Enter a singer name');
+  const id = ports.createSingerId();
+  accepted(await ports.addSinger({ id, name }), 'Could not add singer');
+  ports.singerCreated(id);
+  return id;
+}
+
+function accepted(reply: HostActionResult, fallback: string): HostActionResult {
+  if (!reply.ok) throw new Error(reply.error || fallback);
+  return reply;
+}
+
+export interface QueuedSong {
+  readonly versionId: string;
+  readonly choice: SingerChoice;
+  readonly partnerId: string | null;
+  readonly singerCreated: (id: string) => void;
+}
+
+/** Puts a song of the library into the queue and says so. */
+export async function submitAddToQueue({ bridge, state, notices }: Host, song: QueuedSong): Promise<void> {
+  const { versionId, choice, partnerId, singerCreated } = song;
+  if (state.current.missingMedia.has(versionId)) {
+    throw new Error('The source file is unavailable. Relink it in Song Library before queueing.');
+  }
+  const reply = await submitRequestWithSinger(choice, {
+    createSingerId: () => crypto.randomUUID(),
+    addSinger: (singer) => bridge.command({ type: 'addSinger', singer }),
+    singerCreated,
+    addRequest: (singerId) =>
+      bridge.command({
+        type: 'request',
+        versionId,
+        singerId,
+        requestId: crypto.randomUUID(),
+        ...(partnerId !== null && { coSingerId: partnerId }),
+      }),
+  });
+  if (reply.ok && reply.versionId) state.change({ selectedResultId: reply.versionId });
+  const text = state.current.settings.autoApprove ? 'Song added to the queue.' : 'Request submitted for review.';
+  notices.show((reply.ok && reply.notice) || text, 'success');
+}

@@ -2,6 +2,8 @@ import type { Readable, Writable } from 'node:stream';
 import type { CDPEvents, CDPSession } from 'puppeteer-core';
 import { createSignal, type Emitter } from './signal.ts';
 
+const SESSION_IS_GONE = -32_001;
+
 /** The page or the browser went away before it had answered. */
 export class Gone extends Error {
   override readonly name = 'Gone';
@@ -36,7 +38,7 @@ interface Incoming {
   readonly params?: { readonly sessionId?: string };
   readonly sessionId?: string;
   readonly result?: never;
-  readonly error?: { readonly message: string };
+  readonly error?: { readonly code: number; readonly message: string };
 }
 
 /** Speaks with a browser over its two pipes: one JSON text after another, each ended by a zero byte. */
@@ -58,8 +60,9 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
     if (message.id !== undefined) {
       const question = waiting.get(message.id);
       waiting.delete(message.id);
-      if (message.error) question?.reject(new Error(`${question.method}: ${message.error.message}`));
-      else question?.resolve(message.result as never);
+      if (!message.error) return question?.resolve(message.result as never);
+      const Failure = message.error.code === SESSION_IS_GONE ? Gone : Error;
+      question?.reject(new Failure(`${question.method}: ${message.error.message}`));
       return;
     }
     listeners.get(`${message.sessionId ?? ''} ${message.method}`)?.emit(message.params as never);

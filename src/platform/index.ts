@@ -29,7 +29,7 @@ export interface DesktopOptions {
 }
 
 export async function startDesktop(
-  application: Pick<ApplicationLife, 'quit' | 'attachDesktop'>,
+  application: Pick<ApplicationLife, 'facts' | 'quit' | 'attachDesktop'>,
   options: DesktopOptions,
 ): Promise<Desktop> {
   if (isWithoutScreen()) console.log('There is no screen: the windows are open, but nobody sees them.');
@@ -37,11 +37,13 @@ export async function startDesktop(
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();
   const layerFile = join(pagesFolder, 'system.js');
+  const icon = readFileSync(join(application.facts.resourcesFolder, 'branding/app.svg'), 'base64');
   const windows = createWindows({
     server,
     messages,
     browserFolder: join(profileFolder, 'browser'),
     startPage: startPageAddress(options),
+    icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
   });
   const screens = watchScreens();

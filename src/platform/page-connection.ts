@@ -16,7 +16,7 @@ export interface PageConnection {
 
 export interface PageConnectionOptions {
   readonly bridge: { readonly description: BridgeDescription; readonly handlers: Handlers } | null;
-  readonly system: { readonly layer: string; readonly handlers: Handlers };
+  readonly system: { readonly layer: string; readonly icon: string; readonly handlers: Handlers };
 }
 
 export function preparePageConnection(server: PageServer, { bridge, system }: PageConnectionOptions): PageConnection {
@@ -27,7 +27,7 @@ export function preparePageConnection(server: PageServer, { bridge, system }: Pa
     system: systemEnd.wire,
     scripts: {
       page: pageScript(bridge && bridgeEnd && { settings: bridgeEnd.settings, description: bridge.description }),
-      system: systemScript(systemEnd.settings, system.layer),
+      system: systemScript(systemEnd.settings, system),
     },
     close() {
       bridgeEnd?.close();

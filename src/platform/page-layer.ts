@@ -77,3 +77,13 @@ export function reportWindow(systemLayer: SystemLayerConnection): void {
     systemLayer.tell('window:link', link.href);
   });
 }
+
+/** The window's icon is that of its page. Windows get this function as source text. */
+export function showIcon(address: string): void {
+  addEventListener('DOMContentLoaded', () => {
+    const link = document.createElement('link');
+    link.rel = 'icon';
+    link.href = address;
+    document.head.append(link);
+  });
+}

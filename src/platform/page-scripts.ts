@@ -2,7 +2,7 @@ import { applyChange } from '../shared/record-change.ts';
 import type { BridgeDescription } from './bridge.ts';
 import { buildBridge, type ConnectionSettings, openConnection, RECORD_CHANNEL } from './page-bridge.ts';
 import { guardPage } from './page-guard.ts';
-import { buildSystemLayer, reportWindow } from './page-layer.ts';
+import { buildSystemLayer, reportWindow, showIcon } from './page-layer.ts';
 import { createWire } from './wire.ts';
 
 /*
@@ -28,8 +28,13 @@ export function pageScript(
   return onlyInMainFrame(`(${guardPage})(); ${build}`);
 }
 
-/** Runs in the platform's world. `layer` is the script that draws menus and dialogs. */
-export function systemScript(settings: ConnectionSettings, layer: string): string {
+/** Runs in the platform's world. `layer` is the script that draws menus and dialogs, `icon` a data URL. */
+export function systemScript(
+  settings: ConnectionSettings,
+  { layer, icon }: { readonly layer: string; readonly icon: string },
+): string {
   // The layer comes first, so that an open menu or box gets the keys before anybody else.
-  return onlyInMainFrame(`const own = (${buildSystemLayer})(${opener(settings)});\n${layer}\n;(${reportWindow})(own);`);
+  return onlyInMainFrame(
+    `const own = (${buildSystemLayer})(${opener(settings)});\n${layer}\n;(${reportWindow})(own);\n(${showIcon})('${icon}');`,
+  );
 }

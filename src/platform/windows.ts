@@ -35,11 +35,20 @@ export interface WindowsOptions {
   readonly messages: MessageDesk;
   readonly browserFolder: string;
   readonly startPage: string;
+  /** Of every window, as a data URL. */
+  readonly icon: string;
   /** The script that draws menus and dialogs, as it stands now. */
   layerScript(): string;
 }
 
-export function createWindows({ server, messages, browserFolder, startPage, layerScript }: WindowsOptions): Windows {
+export function createWindows({
+  server,
+  messages,
+  browserFolder,
+  startPage,
+  icon,
+  layerScript,
+}: WindowsOptions): Windows {
   const windows = new Map<AppWindow, PlatformWindow>();
   const factsChanged = createSignal<WindowFacts>(reportFault);
   const browserRestored = createSignal<void>(reportFault);
@@ -100,6 +109,7 @@ export function createWindows({ server, messages, browserFolder, startPage, laye
         },
         system: {
           layer: layerScript(),
+          icon,
           handlers: {
             answer: (kind, values) => layer.answer(window, kind, values),
             hear: (kind, values) => layer.hear(window, kind, values),

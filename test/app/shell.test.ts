@@ -9,7 +9,8 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
-import { startApp } from './start-app.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
 
 const screens = [
   { width: 1920, height: 1080 },
@@ -19,12 +20,20 @@ const screens = [
 const patiently = { timeout: 20_000, interval: 20 };
 
 let profile = '';
+let started: StartedApp | null = null;
 beforeEach(() => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-shell-'));
 });
-afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+afterEach(async () => {
+  await started?.kill();
+  started = null;
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+});
 
-const start = () => startApp({ profile, screens, args: [] });
+async function start(): Promise<StartedApp> {
+  started = await startApp({ profile, screens, args: [] });
+  return started;
+}
 const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');
 const storedSettings = (): Settings => JSON.parse(inProfile('settings.json'));
 
@@ -106,29 +115,35 @@ test('nonsense in the files: preferences stop the start, keys do not', async () 
   expect(await app.quit()).toBe(0);
 });
 
-test('a lost host page, and a whole lost browser, come back by themselves', async () => {
+test('a lost host page, and a whole lost browser, come back by themselves, with the song paused', async () => {
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
   const app = await start();
   await app.display();
-  await app.host.evaluate(() => qmr.command({ type: 'addSinger', singer: { id: 's1', name: 'Ana' } }));
+  await expect.poll(() => app.host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
 
   const crashed = await app.host.createCDPSession();
   crashed.send('Page.crash').catch(() => {});
   await expect.poll(() => inProfile('melvane.log')).toContain('renderer-exited');
   const pageNamed = async (browser: Browser, name: string) =>
     (await browser.pages()).find((page) => page.url().includes(`/${name}/`));
-  const singers = async (browser: Browser) => {
+  const playback = async (browser: Browser) => {
     const host = await pageNamed(browser, 'renderer');
-    return host?.evaluate(() => qmr.getState().then((state) => state.singers.map(({ name }) => name)));
+    return host?.evaluate(() => qmr.getState().then((state) => state.playback?.status));
   };
   const first = await connect();
-  await expect.poll(() => singers(first).catch(() => null), patiently).toEqual(['Ana']);
+  await expect.poll(() => playback(first).catch(() => null), patiently).toBe('playing');
 
   const browserCrash = await first.target().createCDPSession();
   rmSync(join(profile, 'browser/DevToolsActivePort'));
   browserCrash.send('Browser.crash').catch(() => {});
   const second = await vi.waitFor(connect, patiently);
-  await expect.poll(() => singers(second).catch(() => null), patiently).toEqual(['Ana']);
+  await expect.poll(() => playback(second).catch(() => null), patiently).toBe('paused');
   await expect.poll(() => pageNamed(second, 'display'), patiently).toBeTruthy();
+  const host = await pageNamed(second, 'renderer');
+  const understood = await host?.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
+  expect(await understood?.evaluate((button) => button.closest('[role=alertdialog]')?.textContent)).toContain(
+    'Singer display closed',
+  );
   await second.disconnect();
   expect(await app.quit()).toBe(0);
 });

@@ -157,9 +157,7 @@ test('the whole menu before the host window has said anything', () => {
 
 test('what is not there leaves no gap and no line behind', () => {
   const menu = applicationMenu({ ...everything, capabilities: nothing }, () => {});
-  expect(
-    drawn(menu.filter((item) => 'label' in item && ['File', 'Help'].includes(item.label))),
-  ).toMatchInlineSnapshot(`
+  expect(drawn(menu.filter((item) => 'label' in item && ['File', 'Help'].includes(item.label)))).toMatchInlineSnapshot(`
     "File
       <quit>
     Help

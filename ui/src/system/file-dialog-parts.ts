@@ -8,6 +8,7 @@ export interface FileDialogParts {
   readonly trail: HTMLElement;
   /** Null where there is nothing to put into a new folder. */
   readonly newFolder: HTMLButtonElement | null;
+  readonly label: HTMLElement;
   readonly field: HTMLInputElement;
   /** Null: there is nothing to choose from. */
   readonly filters: HTMLSelectElement | null;
@@ -33,6 +34,7 @@ export function drawParts(dialog: DrawnFileDialog): FileDialogParts {
     up: tool('Up one folder', 'up'),
     trail: create('nav', { class: 'trail', 'aria-label': 'Path' }),
     newFolder: task === 'save-as' || task === 'choose-folder' ? tool('New folder', 'newFolder') : null,
+    label: create('label', { for: 'file-name' }, task === 'choose-folder' ? 'Folder' : 'Name'),
     field: create('input', { id: 'file-name', type: 'text', spellcheck: 'false', autocomplete: 'off', dir: 'auto' }),
     filters: drawFilters(dialog),
     status: create('p', { class: 'status', role: 'status' }),
@@ -42,10 +44,9 @@ export function drawParts(dialog: DrawnFileDialog): FileDialogParts {
 }
 
 export function arrangeParts(parts: FileDialogParts, places: HTMLElement, list: HTMLElement): readonly HTMLElement[] {
-  const { title, up, trail, newFolder, field, filters, status, cancel, submit } = parts;
+  const { title, up, trail, newFolder, label, field, filters, status, cancel, submit } = parts;
   const way = create('div', { class: 'way' }, up, trail, ...(newFolder ? [newFolder] : []));
   const kinds = filters ? [create('span', { class: 'choice' }, filters)] : [];
-  const label = create('label', { for: field.id }, 'Name');
   return [
     title,
     places,

@@ -12,8 +12,8 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
     };
     const { content, words, buttons } = drawMessage(message, finish);
     const step = (by: number) => {
-      const at = buttons.findIndex((button) => button.matches(':focus'));
-      buttons.at((at + by) % buttons.length)?.focus();
+      const at = standing.findIndex((button) => button.matches(':focus'));
+      standing.at((at + by) % standing.length)?.focus();
     };
     const kind = { role: 'alertdialog', class: message.alone ? 'message alone' : 'message' } as const;
     const box = openBox(root, kind, words, content, {
@@ -27,8 +27,8 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
         else if (event.key === 'Enter' && !buttons.some((button) => button.matches(':focus'))) finish(message.default);
       },
     });
-    stackIfWide(buttons);
-    buttons.at(-1)?.focus();
+    const standing = arrange(buttons, message.default);
+    buttons[message.default]?.focus();
   });
 }
 
@@ -37,7 +37,7 @@ export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): nu
   const { content, buttons } = drawMessage(message, () => {});
   const element = create('div', { class: 'box message measured' }, ...content);
   root.content.append(element);
-  stackIfWide(buttons);
+  arrange(buttons, message.default);
   const { height } = element.getBoundingClientRect();
   element.remove();
   return height;
@@ -46,7 +46,6 @@ export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): nu
 interface MessageParts {
   readonly content: readonly HTMLElement[];
   readonly words: BoxWords;
-  /** The main one last. */
   readonly buttons: readonly HTMLButtonElement[];
 }
 
@@ -63,8 +62,8 @@ function drawMessage(message: DrawnMessageBox, press: (index: number) => void): 
     onPress(button, () => press(index));
     return button;
   });
-  buttons.push(...buttons.splice(message.default, 1));
-  return { content: [body, create('div', { class: 'buttons' }, ...buttons)], words: { title, text }, buttons };
+  const footer = create('div', { class: 'buttons' }, ...buttons);
+  return { content: [body, footer], words: { title, text }, buttons };
 }
 
 function drawSign({ kind, picture }: DrawnMessageBox): Element | null {
@@ -75,9 +74,16 @@ function drawSign({ kind, picture }: DrawnMessageBox): Element | null {
   return sign;
 }
 
-/** Answers that are too many or too long for one row stand below each other. */
-function stackIfWide(buttons: readonly HTMLElement[]): void {
+/**
+ * In one row, with the main button last. Answers that are too many or too long for that stand below each other, in the
+ * order of the question. Returns them as they stand.
+ */
+function arrange(buttons: readonly HTMLElement[], main: number): readonly HTMLElement[] {
   const [first] = buttons;
   const inOneRow = buttons.every((button) => button.offsetTop === first?.offsetTop);
   first?.parentElement?.classList.toggle('stacked', !inOneRow);
+  const last = buttons[main];
+  if (!inOneRow || !last) return buttons;
+  last.parentElement?.append(last);
+  return [...buttons.filter((button) => button !== last), last];
 }

@@ -7,7 +7,6 @@ import { migrateReservedShowSchema } from './migration.ts';
 import { SHOW_SCHEMA_VERSION } from './schema.ts';
 import { inspectShowUpgrade } from './schema-check.ts';
 import { openShowFile } from './show-file.ts';
-import { inspectShowFile } from './show-inspection.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
 
 /** Opens the show database at the current schema. An older show is saved under another name before it is changed. */
@@ -51,7 +50,7 @@ export async function saveUpgradeSnapshot(filename: string, version: number): Pr
   // A second connection: the first one holds a transaction, in which SQLite copies nothing.
   using db = openShowFile(filename, { readOnly: true });
   const name = `show-v${version}-before-v${SHOW_SCHEMA_VERSION}-${randomUUID()}.sqlite`;
-  await createShowSnapshot(db, join(folder, name), inspectShowFile);
+  await createShowSnapshot(db, join(folder, name), 'file');
 }
 
 /** True for a real folder that only its owner can use. Windows keeps its rights elsewhere. */

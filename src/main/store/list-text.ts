@@ -22,13 +22,12 @@ export class ListText {
 
   write(list: readonly unknown[]): void {
     if (list === this.#list) return;
-    const isNew = this.#list === null;
+    if (this.#list === null) this.#reserve(roomFor(aboutSizeOf(list)));
     this.#list = null;
     this.#shorten(Math.ceil(list.length / ENTRIES));
     for (let index = 0; index * ENTRIES < list.length; index++) {
       if (!this.#holds(list, index)) this.#put(list, index);
     }
-    if (isNew) this.#reserve(roomFor(this.#places.at(-1)?.end ?? 0));
     this.#list = list;
   }
 
@@ -93,6 +92,13 @@ export class ListText {
 
 function entriesAt(list: readonly unknown[], place: number): readonly unknown[] {
   return list.slice(place * ENTRIES, (place + 1) * ENTRIES);
+}
+
+/** Some of the entries tell how long the text of all of them will be. */
+function aboutSizeOf(list: readonly unknown[]): number {
+  const step = Math.ceil(list.length / 100);
+  const some = list.filter((_, index) => index % step === 0);
+  return Buffer.byteLength(JSON.stringify(some)) * step * (17 / 16);
 }
 
 /** Where a text outgrows its room, all behind it moves: so small ones get twice the room, large ones an eighth more. */

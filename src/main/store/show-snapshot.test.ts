@@ -1,13 +1,23 @@
-import { existsSync, mkdirSync, mkdtempDisposableSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempDisposableSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import { openShowFile } from './show-file.ts';
 import { inspectShowSnapshot } from './show-inspection.ts';
-import { createShowSnapshot, restoreShowSnapshotToNewFile, SnapshotCleanupError } from './show-snapshot.ts';
+import { restoreShowSnapshotToNewFile, SnapshotCleanupError } from './show-snapshot.ts';
 import { Store } from './store.ts';
 
 const valid = createInitialState('show', 'epoch');
@@ -54,24 +64,31 @@ test.each(['', '-journal'])('nothing is overwritten: copy%s', async (companion) 
   expect(leftovers()).toEqual([]);
 });
 
+/** The temporary folder, once the copy in it has begun. */
+async function copying(): Promise<string> {
+  for (;;) {
+    const temporary = join(folder.path, leftovers()[0] ?? 'none');
+    if (existsSync(join(temporary, 'show.sqlite'))) return temporary;
+    await nextTurn();
+  }
+}
+
 test('a file that appears during the copy is left alone', async () => {
-  using db = openShowFile(live, { readOnly: true });
-  const inspect = () => writeFileSync(copy, 'mine');
-  await expect(createShowSnapshot(db, copy, inspect)).rejects.toThrow('EEXIST');
+  const backup = expect(store.backup(copy)).rejects.toThrow('EEXIST');
+  await copying();
+  writeFileSync(copy, 'mine');
+  await backup;
+  expect(readFileSync(copy, 'utf8')).toBe('mine');
   expect(leftovers()).toEqual([]);
 });
 
 test('a temporary folder that was replaced is left alone, and removed when it is back', async () => {
-  using db = openShowFile(live, { readOnly: true });
+  const backup = store.backup(copy).catch((error: unknown) => error);
+  const temporary = await copying();
   const away = join(folder.path, 'away');
-  let temporary = '';
-  const replaceFolder = () => {
-    if (temporary !== '') return;
-    temporary = join(folder.path, leftovers()[0] ?? '');
-    renameSync(temporary, away);
-    mkdirSync(temporary);
-  };
-  const failure: unknown = await createShowSnapshot(db, copy, replaceFolder).catch((error: unknown) => error);
+  renameSync(temporary, away);
+  mkdirSync(temporary);
+  const failure = await backup;
   if (!(failure instanceof SnapshotCleanupError)) throw failure;
   expect(failure.published).toBe(existsSync(copy));
   await expect(failure.retryCleanup()).rejects.toThrow('Snapshot temporary directory changed');

@@ -1,10 +1,12 @@
+import { once } from 'node:events';
 import { link, lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { backup, type DatabaseSync } from 'node:sqlite';
+import { Worker } from 'node:worker_threads';
 import { Refusal } from '../../shared/refusal.ts';
 import { isMissing } from './file-failure.ts';
+import type { Inspection } from './finish-copy.ts';
 import { openShowFile } from './show-file.ts';
-import { inspectShowSnapshot } from './show-inspection.ts';
 
 /** The temporary folder of a snapshot could not be removed. */
 export class SnapshotCleanupError extends Error {
@@ -22,21 +24,20 @@ export class SnapshotCleanupError extends Error {
 }
 
 /**
- * Copies the show of an open connection into one new file that needs no other beside it. `inspect` refuses the show
- * before it is copied, and the copy before it gets its name; null keeps the copy as it comes.
+ * Copies the show of an open connection into one new file that needs no other beside it. The copy gets its name only
+ * when the inspection accepts it; without one it is kept as it comes.
  */
 export async function createShowSnapshot(
   source: DatabaseSync,
   destination: string,
-  inspect: ((db: DatabaseSync) => unknown) | null = inspectShowSnapshot,
+  inspection: Inspection | null = 'show',
 ): Promise<void> {
   const target = await newFile(destination);
   const folder = await workingFolder(dirname(target));
   let published = false;
   try {
-    inspect?.(source);
-    await backup(source, folder.copy, { rate: 1000 });
-    if (inspect !== null) makeStandalone(folder.copy, inspect);
+    await backup(source, folder.copy, { rate: 250 });
+    if (inspection !== null) await finishCopy(folder.copy, inspection);
     await flush(folder.copy);
     await assertAbsent(companions(target));
     await link(folder.copy, target);
@@ -48,6 +49,13 @@ export async function createShowSnapshot(
   }
 }
 
+/** On a thread of its own: a large show takes a while, in which the current one goes on. */
+async function finishCopy(copy: string, inspection: Inspection): Promise<void> {
+  const worker = new Worker(new URL('./finish-copy-worker.ts', import.meta.url), { workerData: [copy, inspection] });
+  const [refusal]: readonly unknown[] = await once(worker, 'message');
+  if (typeof refusal === 'string') throw new Refusal(refusal);
+}
+
 /** Copies a backup file into a new one; `validateSource` sees the backup before anything else reads it. */
 export async function restoreShowSnapshotToNewFile(
   snapshot: string,
@@ -57,7 +65,6 @@ export async function restoreShowSnapshotToNewFile(
   await assertStandaloneShowFile(snapshot);
   using db = openShowFile(snapshot, { readOnly: true });
   validateSource?.(db);
-  inspectShowSnapshot(db);
   await createShowSnapshot(db, destination);
 }
 
@@ -75,14 +82,6 @@ async function newFile(destination: string): Promise<string> {
   const target = join(await realpath(dirname(destination)), basename(destination));
   await assertAbsent([target, ...companions(target)]);
   return target;
-}
-
-function makeStandalone(copy: string, inspect: (db: DatabaseSync) => unknown): void {
-  using db = openShowFile(copy, { readOnly: false });
-  if (db.prepare('PRAGMA journal_mode = DELETE').get()?.journal_mode !== 'delete') {
-    throw new Error('Could not make the backup a standalone database.');
-  }
-  inspect(db);
 }
 
 async function flush(path: string): Promise<void> {

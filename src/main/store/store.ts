@@ -94,7 +94,7 @@ export class Store {
   async backupBeforeRestore(destination: string): Promise<void> {
     this.assertAuthority();
     this.#isFrozen = true;
-    await createShowSnapshot(this.#db, destination, this.#isSound() ? inspectShowSnapshot : null);
+    await createShowSnapshot(this.#db, destination, this.#isSound() ? 'show' : null);
   }
 
   #isSound(): boolean {

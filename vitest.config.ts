@@ -22,6 +22,8 @@ export default defineConfig({
           include: inBrowser,
           exclude: ['**/node_modules/**'],
           globalSetup: 'tools/pages.ts',
+          // Pages that a test builds by itself are those of the application, too.
+          env: { NODE_ENV: 'production' },
           testTimeout: 60_000,
           hookTimeout: 60_000,
           // Each file starts a browser of its own, which keeps several cores busy.

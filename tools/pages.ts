@@ -47,6 +47,8 @@ export default async function buildPages(): Promise<void> {
   const now = describeSources();
   if (existsSync(stamp) && (await readFile(stamp, 'utf8')) === now) return;
   console.log('Building the pages …');
+  // Otherwise a build for tests, or for a developer who has set another, would hold React's slower development form.
+  process.env.NODE_ENV = 'production';
   const { build } = await import('vite');
   const modes = existsSync(join(root, 'ui/src/system/index.ts')) ? ['pages', 'system'] : ['pages'];
   const built = await Promise.all(

@@ -17,7 +17,8 @@ import { createSystemPrograms } from './programs.ts';
 import { watchScreens } from './screens.ts';
 import { createWindows } from './windows.ts';
 
-const OBSERVE_EVERY_MS = 250;
+const LOOK_AT_WINDOWS_MS = 250;
+const LOOK_AT_SCREENS_MS = 1_000;
 
 export interface DesktopOptions {
   /** The browser has its own profile in it. */
@@ -54,11 +55,13 @@ export async function startDesktop(
   await screens.refresh(firstPage);
   const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
 
-  const observer = setInterval(() => {
-    const page = windows.livingPage();
-    const observed = [windows.observe(), ...(page ? [screens.refresh(page)] : [])];
-    Promise.all(observed).catch(ignoreGone).catch(reportFault);
-  }, OBSERVE_EVERY_MS);
+  const observers = [
+    setInterval(() => windows.observe().catch(reportFault), LOOK_AT_WINDOWS_MS),
+    setInterval(() => {
+      const page = windows.livingPage();
+      if (page) screens.refresh(page).catch(ignoreGone).catch(reportFault);
+    }, LOOK_AT_SCREENS_MS),
+  ];
 
   const { layer } = windows;
   const clipboard = createClipboard(windows.somePage);
@@ -90,7 +93,7 @@ export async function startDesktop(
       return true;
     },
     async close() {
-      clearInterval(observer);
+      for (const observer of observers) clearInterval(observer);
       await windows.close();
       await server.close();
     },

@@ -108,8 +108,8 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     },
     async setHidden(hidden) {
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: hidden });
-      // Somebody has to look, or the page draws once a second.
-      const glance = { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16 } as const;
+      // Somebody has to look, or the page draws once a second. A glance now and then will do.
+      const glance = { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16, everyNthFrame: 600 } as const;
       await (hidden ? session.send('Page.startScreencast', glance) : session.send('Page.stopScreencast'));
     },
     capture: (size) => capturePage(devtools, targetId, size),

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -113,6 +113,33 @@ test('nonsense in the files: preferences stop the start, keys do not', async () 
   });
   expect(inProfile('keybindings.json')).toBe('{"search": ');
   expect(await app.quit()).toBe(0);
+});
+
+test('quitting in the middle of work: a song plays, an import reads a large file, a box is open', async () => {
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
+  const folder = join(profile, 'from the drive');
+  mkdirSync(folder);
+  // All of it is read, but none of it lies on the disk.
+  writeFileSync(join(folder, 'endless.mp4'), '');
+  truncateSync(join(folder, 'endless.mp4'), 64 * 1024 ** 3);
+  const { host, quit } = await start();
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
+
+  host.evaluate(() => qmr.importFiles('folder')).catch(() => {});
+  const open = await host.waitForSelector('>>> ::-p-aria([name="Import"][role="button"])');
+  await host.keyboard.type(folder);
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('>>> ::-p-aria([name="from the drive"])');
+  await open?.click();
+  await expect.poll(() => host.evaluate(() => qmr.imports.status()), patiently).toMatchObject({ phase: 'hashing' });
+  host.evaluate(() => qmr.chooseDisplayLogo()).catch(() => {});
+
+  const begun = performance.now();
+  expect(await quit()).toBe(0);
+  expect(performance.now() - begun).toBeLessThan(10_000);
+  const show = new DatabaseSync(join(profile, 'show.sqlite'));
+  expect(show.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
+  show.close();
 });
 
 test('a lost host page, and a whole lost browser, come back by themselves, with the song paused', async () => {

@@ -171,6 +171,23 @@ test('a folder of 50,000 files opens and is searched at once, with only the rows
   expect(await answer).toBe(join(many, 'Song 49999.mp4'));
 });
 
+test('the page can neither read the dialog nor press its keys and buttons', async () => {
+  const { answer } = await asked(runtime.desktop.files.openFile(host, question({ startAt: song('Fog.mp4') })));
+  const read = await page.evaluate(() => {
+    const layers = [...document.querySelectorAll('system-layer')];
+    for (const target of [window, document.activeElement, ...layers]) {
+      for (const key of ['Enter', 'Escape']) {
+        target?.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true, composed: true }));
+      }
+      target?.dispatchEvent(new MouseEvent('click', { bubbles: true, composed: true }));
+    }
+    return layers.map((layer) => [layer.shadowRoot, layer.textContent, layer.innerHTML]);
+  });
+  expect(new Set(read.flat())).toEqual(new Set([null, '']));
+  await press(page, 'ArrowDown', 'Enter');
+  expect(await answer).toBe(song('Kettle Song 2.mp4'));
+});
+
 test('giving up answers nothing', async () => {
   const { answer } = await asked(runtime.desktop.files.openFiles(host, question()));
   await press(page, 'Escape');

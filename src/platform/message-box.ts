@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import type { DrawnMessageBox } from '../shared/drawn-message-box.ts';
+import type { DrawnMessageBox, MessageBoxRoom } from '../shared/drawn-message-box.ts';
+import { isRecord } from '../shared/record.ts';
 import type { MessageBox } from './dialogs.ts';
 import { askUser } from './dialogs-asking.ts';
-import type { AppWindow, Desktop } from './platform.ts';
+import type { AppWindow, Desktop, Rectangle } from './platform.ts';
 import type { SystemLayer } from './system-layer.ts';
 
 const width = 460;
@@ -13,6 +14,22 @@ async function draw(box: MessageBox, alone: boolean): Promise<DrawnMessageBox> {
   const type = extname(box.picture).toLowerCase() === '.svg' ? 'image/svg+xml' : 'image/png';
   const picture = `data:${type};base64,${await readFile(box.picture, 'base64')}`;
   return { ...box, picture, alone };
+}
+
+function isRoom(value: unknown): value is MessageBoxRoom {
+  if (!isRecord(value) || !isRecord(value.screen)) return false;
+  const { x, y, width, height } = value.screen;
+  return [value.height, x, y, width, height].every((length) => typeof length === 'number');
+}
+
+/** In the middle of its screen, a little above half its height, and as high as the text needs. */
+function centre(window: AppWindow, { height: pageHeight, screen }: MessageBoxRoom): Rectangle {
+  const bounds = window.bounds();
+  const frame = bounds.height - window.contentSize().height;
+  const height = Math.min(pageHeight + frame, screen.height);
+  const x = Math.round(screen.x + (screen.width - bounds.width) / 2);
+  const y = Math.round(screen.y + (screen.height - height) / 3);
+  return { x, y, width: bounds.width, height };
 }
 
 export function createMessageBoxes(layer: SystemLayer, createWindow: Desktop['createWindow']): Desktop['showMessage'] {
@@ -38,10 +55,8 @@ export function createMessageBoxes(layer: SystemLayer, createWindow: Desktop['cr
     });
     try {
       await window.load();
-      const height = await layer.ask(window, 'message-box:height', drawn);
-      const bounds = window.bounds();
-      const frame = bounds.height - window.contentSize().height;
-      if (typeof height === 'number') await window.setBounds({ ...bounds, height: Math.ceil(height) + frame });
+      const room = await layer.ask(window, 'message-box:room', drawn);
+      if (isRoom(room)) await window.setBounds(centre(window, room));
       const answer = ask(window, drawn);
       await window.show(true);
       return await answer;

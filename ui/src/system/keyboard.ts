@@ -69,7 +69,7 @@ export function watchKeyboard(idle: IdleKeys): void {
         const reader = readers.at(-1);
         if (!reader) return;
         event.stopImmediatePropagation();
-        if (type === 'input') reader.typed();
+        if (type === 'input' && event.isTrusted) reader.typed();
       },
       true,
     );

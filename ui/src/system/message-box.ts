@@ -1,4 +1,4 @@
-import type { DrawnMessageBox } from '../../../src/shared/drawn-message-box.ts';
+import type { DrawnMessageBox, MessageBoxRoom } from '../../../src/shared/drawn-message-box.ts';
 import { create, icon, onPress } from './elements.ts';
 import type { LayerRoot } from './layer-root.ts';
 import { type BoxWords, openBox } from './modal.ts';
@@ -27,20 +27,25 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
         else if (event.key === 'Enter' && !buttons.some((button) => button.matches(':focus'))) finish(message.default);
       },
     });
+    if (message.alone) document.title = message.title;
     const standing = arrange(buttons, message.default);
     buttons[message.default]?.focus();
   });
 }
 
-/** How high a window of its own must be to hold all of it. */
-export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): number {
+/** The screen's origin is missing from the standard, but Chromium has it. */
+declare const screen: Screen & { readonly availLeft: number; readonly availTop: number };
+
+/** What a window of its own needs to hold all of it. */
+export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): MessageBoxRoom {
   const { content, buttons } = drawMessage(message, () => {});
   const element = create('div', { class: 'box message measured' }, ...content);
   root.content.append(element);
   arrange(buttons, message.default);
   const { height } = element.getBoundingClientRect();
   element.remove();
-  return height;
+  const { availLeft: x, availTop: y, availWidth, availHeight } = screen;
+  return { height: Math.ceil(height), screen: { x, y, width: availWidth, height: availHeight } };
 }
 
 interface MessageParts {

@@ -9,6 +9,8 @@ import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './de
 import { reportFault } from './faults.ts';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer } from './page-server.ts';
 
+const LONGEST_START_MS = 60_000;
+
 export interface Browser {
   readonly devtools: Devtools;
   /** The page with which the browser starts, empty and in the colour of the application. */
@@ -99,6 +101,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     child.once('error', () => resolve(false));
   });
   const [, , , output, input] = child.stdio;
+  const impatience = setTimeout(() => child.kill('SIGKILL'), LONGEST_START_MS);
   const devtools = connectDevtools(input as Readable, output as Writable, reportFault);
 
   try {
@@ -131,5 +134,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   } catch (error) {
     child.kill('SIGKILL');
     throw new Error(`The browser ${program} could not be started.`, { cause: error });
+  } finally {
+    clearTimeout(impatience);
   }
 }

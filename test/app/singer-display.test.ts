@@ -1,7 +1,10 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { startApp } from './start-app.ts';
+import { type StartedApp, startApp } from './start-app.ts';
 
 const screens = [
   { width: 1920, height: 1080 },
@@ -16,8 +19,18 @@ async function placeOf(page: Page) {
   return bounds;
 }
 
+let profile = '';
+let app: StartedApp;
+beforeEach(async () => {
+  profile = mkdtempSync(join(tmpdir(), 'melvane-display-'));
+  app = await startApp({ profile, screens, args: [] });
+});
+afterEach(async () => {
+  await app.kill();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+});
+
 test('the singer display: where it opens, how it fills the screen, closes, and comes back after a crash', async () => {
-  const app = await startApp({ profile: null, screens, args: [] });
   const { host } = app;
   const display = await app.display();
   await display.waitForFunction(() => document.readyState === 'complete');
@@ -36,13 +49,22 @@ test('the singer display: where it opens, how it fills the screen, closes, and c
   await display.close({ runBeforeUnload: true });
   await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'minimized' });
 
+  // So does a screen that is unplugged; what was remembered of it stays.
+  await host.evaluate(() => qmr.openDisplay());
   const session = await display.createCDPSession();
+  const { screenInfos } = await session.send('Emulation.getScreenInfos');
+  const unplugged = screenInfos.find(({ left }) => left === 1920)?.id ?? '';
+  await session.send('Emulation.removeScreen', { screenId: unplugged });
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'minimized' });
+  const { displayId } = JSON.parse(readFileSync(join(profile, 'singer-display-placement.json'), 'utf8'));
+  expect(displayId).toBe(Number(unplugged));
+
   session.send('Page.crash').catch(() => {});
   await expect.poll(app.windows, patiently).toHaveLength(1);
   const toggled = host.evaluate(() => qmr.toggleDisplayFullscreen());
   await expect(toggled).rejects.toThrow('Open the singer display first.');
 
-  // Now there is a question first: both screens, then "Cancel", which has the focus.
+  // Now there is a question first.
   const opened = host.evaluate(() => qmr.openDisplay());
   const question = await host.waitForSelector('>>> ::-p-aria([name="Primary (1920 × 1080)"][role="button"])');
   await question?.press('Enter');

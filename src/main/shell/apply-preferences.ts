@@ -52,19 +52,37 @@ export function createPreferencesApplication(
     return { restore, finish };
   };
 
-  return async (proposed, cancelled) => {
-    const before = running.settings;
-    const { showAutomation, playbackStart, bumperMusic, songSources, singerScreens, videoDownloads } = services;
-    const changed = (...keys: readonly (keyof Settings)[]) =>
-      keys.some((key) => !isDeepStrictEqual(before[key], proposed[key]));
-    const switchedOff = (key: 'autoBumper' | 'includeBuiltInBumpers' | 'hostSetupPending') =>
-      before[key] && !proposed[key];
+  /** The new record is stored and current: the running services take it up. */
+  const follow = async ({ changed, switchedOff }: Difference, hasNewOutput: boolean) => {
+    const { bumperMusic, songSources, singerScreens } = services;
+    if (changed('desktopUpdateMode')) followUpdateMode(running, services);
+    if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
+    const { playing } = bumperMusic;
+    if (playing && (switchedOff('autoBumper') || (switchedOff('includeBuiltInBumpers') && playing.builtIn))) {
+      await bumperMusic.stop();
+    }
+    if (switchedOff('includeBuiltInBumpers')) bumperMusic.publish();
+    running.publishSettings();
+    if (switchedOff('hostSetupPending')) {
+      bumperMusic.startAtLaunch().catch((error: unknown) => {
+        running.diagnostics.record('media-error');
+        reportFault(error);
+      });
+    }
+    if (hasNewOutput && running.displayReady) await bumperMusic.setOutputAvailable(true);
+    running.broadcast();
+    if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
+    if (changed('singerScreenEnabled')) singerScreens.request(running.settings.singerScreenEnabled);
+    if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
+    services.internetRoom.updateBeacon();
+    await services.localControl.reconcile();
+  };
 
-    const stopsCaching =
-      before.karaokeNerdsAutoCache &&
-      before.retainRemoteMedia &&
-      !(proposed.karaokeNerdsAutoCache && proposed.retainRemoteMedia);
-    const cacheToReview = stopsCaching ? videoDownloads.cacheFolder : null;
+  return async (proposed, cancelled) => {
+    const difference = compare(running.settings, proposed);
+    const { changed, switchedOff } = difference;
+    const { showAutomation, playbackStart, videoDownloads } = services;
+    const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
       await services.checkLyricBackdrop(proposed.lyricBackdropFile);
@@ -87,33 +105,32 @@ export function createPreferencesApplication(
         await output?.restore();
         throw error;
       }
-      if (changed('desktopUpdateMode')) followUpdateMode(running, services);
-      if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
-      const { playing } = bumperMusic;
-      if (playing && (switchedOff('autoBumper') || (switchedOff('includeBuiltInBumpers') && playing.builtIn))) {
-        await bumperMusic.stop();
-      }
-      if (switchedOff('includeBuiltInBumpers')) bumperMusic.publish();
-      running.publishSettings();
-      if (switchedOff('hostSetupPending')) {
-        bumperMusic.startAtLaunch().catch((error: unknown) => {
-          running.diagnostics.record('media-error');
-          reportFault(error);
-        });
-      }
-      if (output && running.displayReady) await bumperMusic.setOutputAvailable(true);
-      running.broadcast();
-      if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
-      if (changed('singerScreenEnabled')) singerScreens.request(proposed.singerScreenEnabled);
-      if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
-      services.internetRoom.updateBeacon();
-      await services.localControl.reconcile();
+      await follow(difference, outputChanges);
     } finally {
       output?.finish();
     }
     if (cacheToReview) setImmediate(() => reviewCache(running, services, cacheToReview));
     return running.settings;
   };
+}
+
+interface Difference {
+  /** At least one of these. */
+  changed(...keys: readonly (keyof Settings)[]): boolean;
+  switchedOff(key: 'autoBumper' | 'includeBuiltInBumpers' | 'hostSetupPending'): boolean;
+}
+
+function compare(before: Settings, proposed: Settings): Difference {
+  return {
+    changed: (...keys) => keys.some((key) => !isDeepStrictEqual(before[key], proposed[key])),
+    switchedOff: (key) => before[key] && !proposed[key],
+  };
+}
+
+/** The host no longer wants songs to be downloaded ahead, and may not want to keep those that were. */
+function endsCaching(before: Settings, proposed: Settings): boolean {
+  const caches = ({ karaokeNerdsAutoCache, retainRemoteMedia }: Settings) => karaokeNerdsAutoCache && retainRemoteMedia;
+  return caches(before) && !caches(proposed);
 }
 
 function followUpdateMode({ settings, reportFault }: Running, { desktopUpdates }: Readonly<Services>): void {

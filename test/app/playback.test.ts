@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { prepareNight } from './karaoke-night.ts';
-import { startApp } from './start-app.ts';
+import { Store } from '../../src/main/store/store.ts';
+import { prepareNight, songFile } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
 
 let profile = '';
 beforeEach(() => {
@@ -14,7 +15,7 @@ beforeEach(() => {
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
 const screens = [{ width: 1280, height: 720 }];
-const start = () => startApp({ profile, screens, args: [] });
+const patiently = { timeout: 20_000 };
 
 const standIn = (display: Page) =>
   display.evaluate(() => {
@@ -50,11 +51,36 @@ const standIn = (display: Page) =>
         duration: video.duration,
         seekable: true,
       });
+    video.addEventListener('timeupdate', () =>
+      qmrDisplay.event({ type: 'checkpoint', generation, position: position() }),
+    );
     video.onended = () => qmrDisplay.event({ type: 'ended', generation, position: position() });
     video.onerror = () =>
       qmrDisplay.event({ type: 'error', generation, position: position(), code: 'MEDIA_ERR_NETWORK' });
     qmrDisplay.ready();
   });
+
+const RELINK = 'The song file has changed since import. Relink the original file before playing.';
+
+async function startNight(): Promise<{ readonly app: StartedApp; readonly display: Page }> {
+  const app = await startApp({ profile, screens, args: [] });
+  const display = await app.display();
+  await standIn(display);
+  return { app, display };
+}
+
+const playPause = (host: Page) => host.evaluate(() => qmr.playPause());
+const positionOf = (host: Page) => host.evaluate(() => qmr.getTimeline().then(({ position }) => position));
+const statusOf = (host: Page) => host.evaluate(() => qmr.getState().then(({ playback }) => playback?.status));
+const isPaused = (display: Page) => display.evaluate(() => document.querySelector('video')?.paused);
+
+/** The warning that stands on the host window, which is read and put away. */
+async function warningOn(host: Page): Promise<string | undefined> {
+  const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
+  const message = await button?.evaluate((element) => element.closest('[role], dialog')?.textContent);
+  await button?.press('Enter');
+  return message ?? undefined;
+}
 
 test('two singers with three songs each are sung in fair rounds after one Play', async () => {
   const songs = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, seconds: 1 }));
@@ -67,11 +93,79 @@ test('two singers with three songs each are sung in fair rounds after one Play',
     ['Bo', 'f'],
   ] as const;
   prepareNight(profile, { songs, requests, settings: { autoAdvance: true } });
-  const app = await start();
-  await standIn(await app.display());
-  expect(await app.host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
+  const { app } = await startNight();
+  expect(await playPause(app.host)).toEqual({ ok: true });
   const statuses = () =>
-    app.host.evaluate(() => qmr.getState().then((state) => state.requests.map(({ status }) => status)));
-  await expect.poll(statuses, { timeout: 30_000 }).toEqual(Array(6).fill('completed'));
+    app.host.evaluate(() => qmr.getState().then((show) => show.requests.map(({ status }) => status)));
+  await expect.poll(statuses, { timeout: 50_000 }).toEqual(Array(6).fill('completed'));
   expect(await app.quit()).toBe(0);
-}, 60_000);
+
+  const store = new Store(join(profile, 'show.sqlite'));
+  const { history } = store.collections.snapshot();
+  store.close();
+  const sung = history.toSorted((one, other) => one.at.localeCompare(other.at));
+  expect(sung.map(({ versionId, outcome }) => `${versionId} ${outcome}`)).toEqual(
+    ['a', 'd', 'b', 'e', 'c', 'f'].map((id) => `${id} completed`),
+  );
+});
+
+test('a song survives the death of the application, and of the singer display', async () => {
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
+  const first = await startNight();
+  await playPause(first.app.host);
+  await expect.poll(() => positionOf(first.app.host), patiently).toBeGreaterThan(5.5);
+  const position = await positionOf(first.app.host);
+  await first.app.kill();
+
+  const { app, display } = await startNight();
+  expect(await statusOf(app.host)).toBe('paused');
+  expect(await positionOf(app.host)).toBeGreaterThan(position - 5);
+  expect(await playPause(app.host)).toEqual({ ok: true });
+  await expect.poll(() => positionOf(app.host), patiently).toBeGreaterThan(position);
+
+  const session = await display.createCDPSession();
+  session.send('Page.crash').catch(() => {});
+  expect(await warningOn(app.host)).toContain('Singer display closed');
+  expect(await statusOf(app.host)).toBe('paused');
+  const played = playPause(app.host);
+  await standIn(await app.display());
+  expect(await played).toEqual({ ok: true });
+  await expect.poll(async () => isPaused(await app.display()), patiently).toBe(false);
+  expect(await app.quit()).toBe(0);
+});
+
+test('files that change, hasty hands, and a stop while a large file is checked', async () => {
+  const songs = ['a', 'b'].map((id) => ({ id, seconds: 60 }));
+  prepareNight(profile, { songs, requests: [['Ana', 'a']], settings: {} });
+  const original = readFileSync(songFile(profile, 'a'));
+  copyFileSync(songFile(profile, 'b'), songFile(profile, 'a'));
+  const { app, display } = await startNight();
+  expect(await playPause(app.host)).toEqual({ ok: false, error: RELINK });
+
+  truncateSync(songFile(profile, 'a'), 2 ** 31);
+  const played = playPause(app.host);
+  await expect.poll(() => app.host.evaluate(() => qmr.command({ type: 'stage' }))).toMatchObject({ ok: false });
+  await app.host.evaluate(() => qmr.command({ type: 'stop' }));
+  expect(await played).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  expect(await statusOf(app.host)).toBeUndefined();
+
+  writeFileSync(songFile(profile, 'a'), original);
+  expect(await playPause(app.host)).toEqual({ ok: true });
+  for (let press = 0; press < 10; press += 1) {
+    await app.host.evaluate((pause) => new Promise((resolve) => setTimeout(resolve, pause)), press * 7);
+    playPause(app.host).catch(() => {});
+  }
+  await playPause(app.host);
+  const status = await statusOf(app.host);
+  await expect.poll(() => isPaused(display), patiently).toBe(status === 'paused');
+  if (status === 'paused') await playPause(app.host);
+
+  copyFileSync(songFile(profile, 'b'), songFile(profile, 'a'));
+  await app.host.evaluate(async () => {
+    const { generation } = await qmr.getTimeline();
+    await qmr.seek({ generation: generation ?? '', position: 50 });
+  });
+  expect(await warningOn(app.host)).toContain('Song source changed or became unavailable');
+  expect(await statusOf(app.host)).toBe('paused');
+  expect(await app.quit()).toBe(0);
+});

@@ -80,7 +80,7 @@ export function createSongServer(running: Running, song: ActiveSong, checks: Med
   return async ({ method, address, headers }) => {
     const { playback, versions } = running.state;
     const request = activeRequest(running.state);
-    if (method !== 'GET' || !playback || !request) return refusal(404);
+    if (running.shuttingDown || method !== 'GET' || !playback || !request) return refusal(404);
     const { generationId: generation } = playback;
     if (address !== songAddress(generation)) return refusal(404);
     const version = byId.find(versions, request.versionId);

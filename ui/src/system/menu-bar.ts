@@ -136,6 +136,10 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
     event.preventDefault();
     leave();
   });
+  // The user has gone to another window.
+  addEventListener('blur', (event) => {
+    if (event.target === window) leave();
+  });
 
   return {
     update(next) {

@@ -42,6 +42,7 @@ export function popUpMenu(
     const place = anchor();
     layer.append(shield);
     const close = () => {
+      removeEventListener('blur', leaveWindow);
       menu.close();
       shield.remove();
       giveKeysBack();
@@ -51,6 +52,10 @@ export function popUpMenu(
       close();
       answer(null);
     };
+    const leaveWindow = (event: Event) => {
+      if (event.target === window) giveUp();
+    };
+    addEventListener('blur', leaveWindow);
     const menu = openMenu(layer, items, '', place, (command, [, ...path]) => {
       close();
       answer({ command, path });

@@ -1,3 +1,4 @@
+import { collections } from './collections.ts';
 import { library } from './library.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
@@ -6,6 +7,6 @@ import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
-export const hostBridge = { ...show, ...shell, ...shortcuts, ...library, ...playback };
+export const hostBridge = { ...show, ...shell, ...shortcuts, ...collections, ...library, ...playback };
 
 export type HostBridge = Bridge<typeof hostBridge>;

@@ -35,6 +35,7 @@ import { serveShell } from './shell/shell-channels.ts';
 import { serveShortcuts } from './shell/shortcut-channels.ts';
 import { createSingerDisplay } from './shell/singer-display.ts';
 import { openSplash } from './shell/startup-splash.ts';
+import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
 
@@ -167,6 +168,7 @@ async function buildShell(
     execute,
   });
   serveShow(channels, running, deadline, hostView, execute);
+  serveCollections(channels, running);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

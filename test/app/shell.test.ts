@@ -72,6 +72,12 @@ test('the first start, a later launch, and what each window may ask', async () =
   expect(await asked).toBe('preferences');
 
   expect(await sentence(display, () => qmr.getState())).toBe('Operation unavailable');
+  const missed = await app.host.evaluate(async () => {
+    const told = new Promise((resolve) => void qmr.onMissingSongReviews(resolve));
+    await qmr.addMissingSongRequest({ singer: ' Ana ', title: 'Fog', artist: '' });
+    return told;
+  });
+  expect(missed).toMatchObject([{ singer: 'Ana', title: 'Fog', status: 'pending' }]);
   expect(await sentence(app.host, () => qmr.revealConfigFile('else' as 'log'))).toBe('Invalid configuration file.');
 
   expect(await app.quit()).toBe(0);

@@ -1,3 +1,4 @@
+import { collections } from '../../src/bridges/collections.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
@@ -89,6 +90,7 @@ answer(library.getLibraryFilenames, async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
+answer(collections.getMissingSongReviews, () => []);
 answer(library.getMissingLocalMedia, () => []);
 answer(library.getLibraryMetadata, () => ({}));
 answer(library.imports.status, () => null);

@@ -1,7 +1,5 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
 import type { HostActionResult } from '../../../src/bridges/show.ts';
-import type { MissingSongStatus } from '../../../src/domain/songs/missing-song.ts';
-import type { MissingSongReview } from '../../../src/domain/songs/missing-song-review.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
 /** Where the song that plays is. */
@@ -57,10 +55,6 @@ interface LaterMembers {
   readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };
   readonly karaFun: SongPreparer;
   readonly partyTyme: SongPreparer;
-  getMissingSongReviews(): Promise<readonly MissingSongReview[]>;
-  /** False: the request isn't in the expected status any more. */
-  setMissingSongStatus(id: string, expected: MissingSongStatus, next: MissingSongStatus): Promise<boolean>;
-  onMissingSongReviews(callback: (reviews: readonly MissingSongReview[]) => void): () => void;
 }
 
 export type PageBridge = HostBridge & Partial<LaterMembers>;

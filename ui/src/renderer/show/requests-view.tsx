@@ -16,14 +16,13 @@ const ROW_HEIGHT = 52;
 
 /** What the host decides on: requests that wait for a yes, and songs that guests miss. */
 export function RequestsView() {
-  const { bridge } = useHost();
   return (
     <div className={styles.view}>
       <h2>Requests</h2>
       <p className={styles.intro}>Review requests before they enter the rotation.</p>
       <PendingRequests />
       <RequestHistory />
-      {bridge.getMissingSongReviews && <MissingSongReviews />}
+      <MissingSongReviews />
     </div>
   );
 }

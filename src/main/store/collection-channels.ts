@@ -1,0 +1,38 @@
+import { randomUUID } from 'node:crypto';
+import { type AddedMissingSong, collections } from '../../bridges/collections.ts';
+import { visibleVersions } from '../../domain/show/allowed-versions.ts';
+import { normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
+import type { Running } from '../running.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+export function serveCollections(channels: WindowChannels, running: Running): void {
+  channels.serve(collections.getCollections, () => running.store.collections.snapshot());
+  channels.serve(collections.mutateCollections, (action) => {
+    const { store, state } = running;
+    // A blacklisted song may stay in a playlist: the policy of the show alone decides.
+    store.collections.mutate(action, state.singers, visibleVersions(state));
+    return store.collections.snapshot();
+  });
+
+  channels.serve(collections.getMissingSongRequests, () => running.store.missingSongRequests());
+  channels.serve(collections.getMissingSongReviews, () => running.store.missingSongReviews());
+  channels.serve(collections.addMissingSongRequest, (value): AddedMissingSong => {
+    const song = normalizeMissingRequest(value);
+    if (!song) return { ok: false, error: 'Enter a singer and song title within the length limits.' };
+    running.store.addMissingSongRequest({ ...song, id: randomUUID(), createdAt: new Date().toISOString() });
+    publishMissingSongs(running);
+    return { ok: true };
+  });
+  channels.serve(collections.setMissingSongStatus, (id, expected, next) => {
+    const isChanged = running.store.setMissingSongStatus(id, expected, next);
+    if (isChanged) publishMissingSongs(running);
+    return isChanged;
+  });
+}
+
+/** To be called whenever somebody missed a song. */
+export function publishMissingSongs(running: Running): void {
+  if (running.shuttingDown) return;
+  running.tellHost(collections.onMissingSongRequests, running.store.missingSongRequests());
+  running.tellHost(collections.onMissingSongReviews, running.store.missingSongReviews());
+}

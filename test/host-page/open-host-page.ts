@@ -79,12 +79,12 @@ export async function openHostPage(options: HostPageOptions): Promise<OpenHostPa
 
 async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
   const sources = join(root, 'ui/src');
+  // As in the application, also when tests run it.
+  process.env.NODE_ENV = 'production';
   const built = await build({
     configFile: false,
     root: sources,
     logLevel: 'warn',
-    // As in the application, also when tests run it.
-    define: { 'process.env.NODE_ENV': '"production"' },
     plugins: [
       react(),
       {

@@ -45,7 +45,7 @@ export function DrawnRows({ places, kept, row, className, ...rest }: DrawnRowsPr
     // React tells nothing of a focus that moves while it changes the page.
     const note = ({ target }: FocusEvent) => {
       focused.current = focusedControl(list.current, target);
-      setFocusedRow(focused.current?.row ?? null);
+      setFocusedRow(focused.current && placeOf(focused.current.row));
     };
     document.addEventListener('focusin', note);
     return () => document.removeEventListener('focusin', note);
@@ -55,7 +55,7 @@ export function DrawnRows({ places, kept, row, className, ...rest }: DrawnRowsPr
     if (!lost || lost.element.isConnected || places.count === 0) return;
     focused.current = null;
     if (document.activeElement !== document.body) return;
-    const next = list.current?.querySelector(`[data-row="${Math.min(lost.row, places.count - 1)}"]`);
+    const next = list.current?.querySelector(`[data-row="${Math.min(placeOf(lost.row), places.count - 1)}"]`);
     if (next) controlsOf(next)[lost.control]?.focus();
   });
 
@@ -68,7 +68,7 @@ export function DrawnRows({ places, kept, row, className, ...rest }: DrawnRowsPr
 
 interface FocusedControl {
   readonly element: HTMLElement;
-  readonly row: number;
+  readonly row: HTMLElement;
   /** Which one of its row. */
   readonly control: number;
 }
@@ -76,8 +76,11 @@ interface FocusedControl {
 function focusedControl(list: Element | null, element: EventTarget | null): FocusedControl | null {
   if (!(element instanceof HTMLElement) || !list?.contains(element)) return null;
   const row = element.closest<HTMLElement>('[data-row]');
-  return row && { element, row: Number(row.dataset.row), control: controlsOf(row).indexOf(element) };
+  return row && { element, row, control: controlsOf(row).indexOf(element) };
 }
+
+/** A row that has gone still knows its last place. */
+const placeOf = (row: HTMLElement): number => Number(row.dataset.row);
 
 /** The row itself comes first when it can take the focus. */
 function controlsOf(row: Element): readonly HTMLElement[] {

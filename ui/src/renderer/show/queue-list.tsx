@@ -62,8 +62,13 @@ export function QueueList() {
   };
   const dragOver = (event: DragEvent) => {
     const id = dropTarget(event);
-    if (id !== null) event.preventDefault();
     setDropTargetId(id);
+    if (id === null) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+  };
+  const dragLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropTargetId(null);
   };
   const drop = (event: DragEvent) => {
     const beforeRequestId = dropTarget(event);
@@ -99,7 +104,7 @@ export function QueueList() {
         onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
         onDragStart={dragStart}
         onDragOver={dragOver}
-        onDragLeave={() => setDropTargetId(null)}
+        onDragLeave={dragLeave}
         onDrop={drop}
         onDragEnd={dragEnd}
         row={({ id, request, preparation, wait }, place) => {

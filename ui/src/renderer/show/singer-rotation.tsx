@@ -33,13 +33,13 @@ function RotationHead() {
   const mode = useHostState((state) => state.settings.rotationMode);
   const autoApprove = useHostState((state) => state.settings.autoApprove);
   return (
-    <header className={styles.head}>
+    <div className={styles.head}>
       <div>
         <p>Host queue</p>
         <h2>{mode === 'singer' ? 'Singer Rotation' : 'Request Queue'}</h2>
       </div>
       <Badge>{autoApprove ? 'Auto-approve' : 'Host moderated'}</Badge>
-    </header>
+    </div>
   );
 }
 

@@ -1,0 +1,110 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+/** The rows of the rotation, the one with the focus in brackets and the chosen one with a star. */
+const rotation = () =>
+  host.page.$$eval('aside [role=option]', (rows) =>
+    rows
+      .toSorted((one, other) => Number(one.getAttribute('aria-posinset')) - Number(other.getAttribute('aria-posinset')))
+      .map((row) => {
+        const name = row.querySelector('strong')?.textContent?.split(' ')[0] ?? '';
+        const marked = row.getAttribute('aria-selected') === 'true' ? `${name}*` : name;
+        return row === document.activeElement ? `[${marked}]` : marked;
+      }),
+  );
+const press = async (...keys: readonly string[]) => {
+  for (const key of keys) {
+    const [modifier, other] = key.split('+') as ['Shift', 'Tab' | undefined];
+    if (!other) await host.page.keyboard.press(modifier);
+    else {
+      await host.page.keyboard.down(modifier);
+      await host.page.keyboard.press(other);
+      await host.page.keyboard.up(modifier);
+    }
+  }
+};
+const click = (text: string) => host.page.locator(`::-p-text(${text})`).click();
+
+test('by keyboard alone: through the list, to the menu and back, moving and removing without losing the place', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.focus('aside button:last-of-type');
+  while (!(await rotation()).some((row) => row.startsWith('['))) await press('Tab');
+  expect((await rotation())[0]).toBe('[Mo*]');
+
+  await press('End', 'ArrowUp', 'Home', 'ArrowDown', 'ArrowDown');
+  expect((await rotation()).slice(0, 4)).toEqual(['Mo', 'Ines', '[さくら*]', 'Maximiliana']);
+
+  await press('Shift+F10');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Edit track or singer…');
+  await press('ArrowDown', 'Enter');
+  await page.waitForFunction(() => document.querySelector('aside [role=option] strong')?.textContent === 'さくら');
+  expect((await rotation()).slice(0, 2)).toEqual(['[さくら*]', 'Mo']);
+
+  await press('Delete');
+  await page.waitForFunction(() => document.querySelector('aside [role=option] strong')?.textContent === 'Mo');
+  expect((await rotation()).slice(0, 2)).toEqual(['[Mo*]', 'Ines']);
+
+  // The button keeps the focus although it can't be pressed while the command runs.
+  await press('Shift+Tab', 'Shift+Tab', 'Enter');
+  await page.waitForFunction(() => document.querySelector('aside [role=option] strong')?.textContent !== 'Mo');
+  expect((await rotation()).slice(0, 3)).toEqual(['Ines', 'Mo*', 'Maximiliana']);
+  await press('Enter');
+  await page.waitForFunction(
+    () => document.querySelector('aside [aria-selected=true]')?.getAttribute('aria-posinset') === '3',
+  );
+});
+
+test('a dragged turn lands above the one that it is dropped on', async () => {
+  const { page, load } = host;
+  await load(START);
+  const placeOf = async (row: number) => {
+    const box = await (await page.$(`aside [data-row="${row}"]`))?.boundingBox();
+    return [(box?.x ?? 0) + 60, (box?.y ?? 0) + 20] as const;
+  };
+  await page.mouse.move(...(await placeOf(4)));
+  await page.mouse.down();
+  const [x, y] = await placeOf(1);
+  // A drop counts where the pointer has moved within the same row before.
+  await page.mouse.move(x, y, { steps: 4 });
+  await page.mouse.move(x, y - 2, { steps: 2 });
+  await page.waitForFunction(() => document.querySelector('aside [data-row="1"]')?.matches('[class*=dropTarget]'));
+  await page.mouse.up();
+  await page.waitForFunction(() => document.querySelector('aside [data-row="1"] strong')?.textContent === 'Big Dave');
+  expect((await rotation()).slice(0, 4)).toEqual(['Mo', '[Big*]', 'Ines', 'さくら']);
+});
+
+test('1,500 turns: only those in sight are drawn, and the chosen one stays reachable from anywhere', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await page.click('aside [data-row="1"]');
+  await press('End');
+  expect((await rotation()).length).toBeLessThan(80);
+  expect((await rotation()).at(-1)).toMatch(/^\[/);
+  await page.$eval('aside [role=listbox]', (list) => list.parentElement?.scrollTo({ top: 25_000 }));
+  await page.waitForSelector('aside [data-row="540"]');
+  await press('ArrowUp');
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-posinset'))).toBe('1499');
+});
+
+test('a request gets another song out of 50,000', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await page.click('aside [data-row="0"]', { button: 'right' });
+  await click('Edit track or singer…');
+  await page.locator('dialog input[type=search]').fill('north & south golden avenue 55');
+  await page.waitForFunction(() => document.querySelectorAll('dialog [role=option]').length === 3);
+  await press('Tab', 'ArrowDown');
+  const chosen = await page.$eval('dialog [aria-selected=true]', (row) => row.textContent);
+  await click('Save request');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  expect(chosen).toContain(await page.$eval('aside [data-row="0"] strong + span + span', (title) => title.textContent));
+});

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { HostCommand } from '../../../../src/bridges/host-command.ts';
+import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
+import { startHost } from '../host.fixture.ts';
+import { type SingerChoice, submitAddToQueue } from './submit-request.ts';
+
+/** As the dialog does it: the second try takes the singer whom the first one added. */
+function startSubmitting(refusal: string | null) {
+  const host = startHost();
+  const sent: HostCommand[] = [];
+  let refuse = refusal;
+  host.answer(show.command, (command): HostActionResult => {
+    sent.push(command);
+    if (command.type !== 'request' || refuse === null) return { ok: true };
+    const error = refuse;
+    refuse = null;
+    return { ok: false, error };
+  });
+  let choice: SingerChoice = { newSingerName: 'Wilhelmina' };
+  const singerCreated = (singerId: string) => {
+    choice = { singerId };
+  };
+  const submit = () => submitAddToQueue(host, { versionId: 'song', choice, partnerId: null, singerCreated });
+  return { host, sent, submit };
+}
+
+test('a new singer survives a refused request, and the next try takes the same one', async () => {
+  const { host, sent, submit } = startSubmitting('Version is not available');
+  await expect(submit()).rejects.toThrow('Version is not available');
+  await submit();
+  expect(sent.map(({ type }) => type)).toEqual(['addSinger', 'request', 'request']);
+  const [added, ...requests] = sent;
+  const singerId = added?.type === 'addSinger' ? added.singer.id : '';
+  expect(requests).toMatchObject([{ singerId }, { singerId }]);
+  expect(host.state.current.notice?.message).toBe('Song added to the queue.');
+});
+
+test('a song whose file is gone adds neither singer nor request', async () => {
+  const { host, sent, submit } = startSubmitting(null);
+  host.state.change({ missingMedia: new Set(['song']) });
+  await expect(submit()).rejects.toThrow('Relink it in Song Library before queueing.');
+  expect(sent).toEqual([]);
+});

@@ -3,7 +3,6 @@ import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { fingerprintPlaybackMedia } from '../library/fingerprint-media.ts';
-import { MediaChecks } from '../library/media-checks.ts';
 import { mediaVerificationDetail } from '../library/media-failure-details.ts';
 import type { MediaIdentity } from '../library/media-identity.ts';
 import { mediaIdentityMatches } from '../library/verified-media-file.ts';
@@ -11,6 +10,7 @@ import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { type ActiveSong, certifies } from './active-song.ts';
+import type { CheckSongFile } from './check-song-file.ts';
 import { failureAnswer, refused } from './failure-answer.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { playableRefusal, policyRefusal } from './playable.ts';
@@ -36,8 +36,9 @@ export function createPlaybackStart(
   song: ActiveSong,
   transport: HostTransport,
   intents: StartIntents,
+  checkFile: CheckSongFile,
 ): PlaybackStart {
-  const checks = new MediaChecks();
+  const checks = services.mediaChecks;
   let transitions = 0;
 
   const beginTransition = () => {
@@ -66,7 +67,9 @@ export function createPlaybackStart(
     if (isResuming && certifies(certificate, running.state.playback?.generationId, media)) {
       if (await mediaIdentityMatches(media.path, certificate.identity)) return certificate.identity;
     }
-    const { fingerprint, identity } = await checks.run((signal) => fingerprintPlaybackMedia(media.path, signal));
+    const { fingerprint, identity } = await checks.run((signal) =>
+      fingerprintPlaybackMedia(media.path, signal, checkFile),
+    );
     return fingerprint === media.fingerprint ? identity : null;
   };
 

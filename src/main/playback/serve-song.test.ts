@@ -2,6 +2,7 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MediaResponse } from '../../platform/platform.ts';
+import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
 import { createSongServer, type ServeSong } from './serve-song.ts';
 import { SONG_CONTENT, type SongTrial, songTrial } from './song.fixture.ts';
@@ -13,7 +14,7 @@ let serve: ServeSong;
 beforeEach(() => {
   trial = songTrial();
   song = noActiveSong();
-  serve = createSongServer(trial.running, song, trial.services.mediaChecks);
+  serve = createSongServer(trial.running, song, trial.services.mediaChecks, fingerprintMedia);
   trial.perform({ type: 'start', generationId: 'g1' });
 });
 afterEach(() => trial.close());

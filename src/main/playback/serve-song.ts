@@ -1,13 +1,13 @@
 import type { FileHandle } from 'node:fs/promises';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { MediaRequest, MediaResponse } from '../../platform/platform.ts';
-import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import type { MediaChecks } from '../library/media-checks.ts';
 import { openVerifiedMediaFile, VerifiedMediaFileError } from '../library/verified-media-file.ts';
 import type { Running } from '../running.ts';
 import { warnHost } from '../shell/host-warning.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { type ActiveSong, certifies, type PlaybackCertificate } from './active-song.ts';
+import type { CheckSongFile } from './check-song-file.ts';
 import { mediaRange } from './media-range.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
 import { activeRequest, needsProvider } from './song-media.ts';
@@ -26,7 +26,12 @@ interface Verification {
   readonly result: Promise<PlaybackCertificate>;
 }
 
-export function createSongServer(running: Running, song: ActiveSong, checks: MediaChecks): ServeSong {
+export function createSongServer(
+  running: Running,
+  song: ActiveSong,
+  checks: MediaChecks,
+  checkFile: CheckSongFile,
+): ServeSong {
   let verification: Verification | null = null;
 
   const verify = async (
@@ -41,7 +46,7 @@ export function createSongServer(running: Running, song: ActiveSong, checks: Med
     }, CHECK_EVERY_MS);
     try {
       const signal = AbortSignal.any([quit, replaced.signal]);
-      const { fingerprint, identity } = await fingerprintMedia(media.path, signal);
+      const { fingerprint, identity } = await checkFile(media.path, signal);
       if (fingerprint !== media.fingerprint) throw new VerifiedMediaFileError();
       if (!isCurrent()) throw new Error('The playing track changed.');
       const certificate = { ...media, generation, identity };

@@ -4,6 +4,7 @@ import type { Services } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { noActiveSong } from './active-song.ts';
 import { createShowAutomation } from './automatic-show.ts';
+import { createSongFileCheck } from './check-song-file.ts';
 import { createDisplayEvents } from './display-events.ts';
 import { type DisplayMessagePorts, hearSingerDisplay } from './display-messages.ts';
 import { createHostTransport } from './host-transport.ts';
@@ -22,14 +23,15 @@ export function startPlayback(
 ): void {
   const song = noActiveSong();
   const intents = createStartIntents();
+  const checkFile = createSongFileCheck();
   const transport = createHostTransport(running.reportFault);
   services.showAutomation = createShowAutomation(running, services, song, intents);
-  services.playbackStart = createPlaybackStart(running, services, song, transport, intents);
+  services.playbackStart = createPlaybackStart(running, services, song, transport, intents, checkFile);
   services.playbackTimeline = createPlaybackTimeline(running, services, song);
   const actions = createTransportActions(running, services, song, transport, intents, display.execute);
   services.transportActions = actions;
 
-  running.desktop.serveMedia(createSongServer(running, song, services.mediaChecks));
+  running.desktop.serveMedia(createSongServer(running, song, services.mediaChecks, checkFile));
   hearSingerDisplay(channels, running, services, {
     ...display,
     followSong: createDisplayEvents(running, services, song),

@@ -1,0 +1,57 @@
+import { createHash } from 'node:crypto';
+import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
+import { parentPort } from 'node:worker_threads';
+import { errorCode } from '../library/error-code.ts';
+import { MediaChangedError, type MediaFingerprint } from '../library/fingerprint-media.ts';
+import { identityOf, sameIdentity } from '../library/media-identity.ts';
+import { READ_WITHOUT_LINKS } from '../library/verified-media-file.ts';
+
+export interface SongCheck {
+  readonly id: number;
+  readonly path: string;
+  /** Anything but 0: nobody waits any more. */
+  readonly cancelled: Int32Array;
+}
+
+export type SongCheckAnswer = { readonly id: number } & (
+  | { readonly result: MediaFingerprint }
+  | { readonly result: null; readonly message: string; readonly code: string }
+);
+
+const block = Buffer.allocUnsafeSlow(1024 * 1024);
+
+function check({ path, cancelled }: SongCheck): MediaFingerprint {
+  const identityAt = () => identityOf(lstatSync(path, { bigint: true }));
+  const before = identityAt();
+  if (before === null || before.size < 1) throw new Error('The video file is unavailable.');
+  const file = openSync(path, READ_WITHOUT_LINKS);
+  try {
+    const identityOfOpen = () => identityOf(fstatSync(file, { bigint: true }));
+    if (!sameIdentity(identityOfOpen(), before)) throw new MediaChangedError();
+    const hash = createHash('sha256');
+    for (let length = readSync(file, block); length > 0; length = readSync(file, block)) {
+      if (Atomics.load(cancelled, 0) !== 0) throw new Error('Media verification was cancelled.');
+      hash.update(block.subarray(0, length));
+    }
+    if (!sameIdentity(identityOfOpen(), before) || !sameIdentity(identityAt(), before)) throw new MediaChangedError();
+    return { fingerprint: hash.digest('hex'), identity: before };
+  } finally {
+    closeSync(file);
+  }
+}
+
+function answer(asked: SongCheck): SongCheckAnswer {
+  const { id } = asked;
+  try {
+    return { id, result: check(asked) };
+  } catch (error) {
+    return {
+      id,
+      result: null,
+      message: error instanceof Error ? error.message : String(error),
+      code: errorCode(error),
+    };
+  }
+}
+
+parentPort?.on('message', (asked: SongCheck) => parentPort?.postMessage(answer(asked)));

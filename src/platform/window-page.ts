@@ -1,5 +1,5 @@
 import { capturePage } from './capture.ts';
-import type { Devtools, DevtoolsSession } from './devtools.ts';
+import { type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
@@ -104,7 +104,7 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     },
     lose() {
       lost = true;
-      loading?.reject(new Error('The page was lost while it was loading.'));
+      loading?.reject(new Gone('The page was lost while it was loading.'));
     },
     async setHidden(hidden) {
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: hidden });

@@ -14,7 +14,7 @@ let serve: ServeSong;
 beforeEach(() => {
   trial = songTrial();
   song = noActiveSong();
-  serve = createSongServer(trial.running, song, trial.services.mediaChecks, fingerprintMedia);
+  serve = createSongServer(trial.running, song, fingerprintMedia);
   trial.perform({ type: 'start', generationId: 'g1' });
 });
 afterEach(() => trial.close());

@@ -1,7 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { MediaRequest, MediaResponse } from '../../platform/platform.ts';
-import type { MediaChecks } from '../library/media-checks.ts';
 import { openVerifiedMediaFile, VerifiedMediaFileError } from '../library/verified-media-file.ts';
 import type { Running } from '../running.ts';
 import { warnHost } from '../shell/host-warning.ts';
@@ -26,27 +25,21 @@ interface Verification {
   readonly result: Promise<PlaybackCertificate>;
 }
 
-export function createSongServer(
-  running: Running,
-  song: ActiveSong,
-  checks: MediaChecks,
-  checkFile: CheckSongFile,
-): ServeSong {
+export function createSongServer(running: Running, song: ActiveSong, checkFile: CheckSongFile): ServeSong {
   let verification: Verification | null = null;
 
   const verify = async (
     generation: string,
     media: MediaRow,
     isCurrent: () => boolean,
-    quit: AbortSignal,
   ): Promise<PlaybackCertificate> => {
-    const replaced = new AbortController();
+    // Ended by another song or by quitting, and by nothing else: a failure would pause the song.
+    const unneeded = new AbortController();
     const watch = setInterval(() => {
-      if (!isCurrent()) replaced.abort();
+      if (!isCurrent()) unneeded.abort();
     }, CHECK_EVERY_MS);
     try {
-      const signal = AbortSignal.any([quit, replaced.signal]);
-      const { fingerprint, identity } = await checkFile(media.path, signal);
+      const { fingerprint, identity } = await checkFile(media.path, unneeded.signal);
       if (fingerprint !== media.fingerprint) throw new VerifiedMediaFileError();
       if (!isCurrent()) throw new Error('The playing track changed.');
       const certificate = { ...media, generation, identity };
@@ -61,11 +54,9 @@ export function createSongServer(
   const verified = (generation: string, media: MediaRow, isCurrent: () => boolean): Promise<PlaybackCertificate> => {
     const { fingerprint } = media;
     if (verification?.generation === generation && verification.fingerprint === fingerprint) return verification.result;
-    const result = checks
-      .run((quit) => verify(generation, media, isCurrent, quit))
-      .finally(() => {
-        if (verification?.result === result) verification = null;
-      });
+    const result = verify(generation, media, isCurrent).finally(() => {
+      if (verification?.result === result) verification = null;
+    });
     verification = { generation, fingerprint, result };
     return result;
   };

@@ -3,6 +3,7 @@ import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { fingerprintPlaybackMedia } from '../library/fingerprint-media.ts';
+import { MediaChecks } from '../library/media-checks.ts';
 import { mediaVerificationDetail } from '../library/media-failure-details.ts';
 import type { MediaIdentity } from '../library/media-identity.ts';
 import { mediaIdentityMatches } from '../library/verified-media-file.ts';
@@ -38,7 +39,8 @@ export function createPlaybackStart(
   intents: StartIntents,
   checkFile: CheckSongFile,
 ): PlaybackStart {
-  const checks = services.mediaChecks;
+  // Not the shared ones: a pause ends the start of a song, but neither the check of the song that is shown nor a relink.
+  const checks = new MediaChecks();
   let transitions = 0;
 
   const beginTransition = () => {

@@ -20,6 +20,7 @@ import { createShowTables } from './schema.ts';
 export class Collections {
   readonly #db: DatabaseSync;
   readonly #assertWritable: () => void;
+  #snapshot: CollectionsSnapshot | null = null;
 
   constructor(db: DatabaseSync, assertWritable: () => void) {
     this.#db = db;
@@ -32,7 +33,7 @@ export class Collections {
 
   /** Only inside the transaction that saves the show of the finished performance. */
   record(entry: PerformanceHistoryEntry): void {
-    this.#assertWritable();
+    this.#beginChange();
     const { generationId, singerId, singer, versionId, title, artist, outcome, at } = entry;
     const isValid =
       [generationId, versionId, title, at].every((text) => isText(text, 500)) &&
@@ -49,8 +50,20 @@ export class Collections {
       .run(generationId, singerId, singer, versionId, title, artist, outcome, at);
   }
 
+  /** The same one until something changes: the host window asks after every command. */
   snapshot(): CollectionsSnapshot {
-    return readCollections(this.#db);
+    this.#snapshot ??= readCollections(this.#db);
+    return this.#snapshot;
+  }
+
+  /** For those who change the rows of playlists elsewhere. */
+  forgetSnapshot(): void {
+    this.#snapshot = null;
+  }
+
+  #beginChange(): void {
+    this.#assertWritable();
+    this.forgetSnapshot();
   }
 
   /** True when a playlist holds the song now. */
@@ -74,7 +87,7 @@ export class Collections {
     singers: readonly Singer[],
     versions: readonly LibraryVersion[],
   ): { readonly playlistId: string; readonly added: number } {
-    this.#assertWritable();
+    this.#beginChange();
     const known = new Set(versions.map(({ id }) => id));
     const isCurrent =
       versionIds.length <= 1000 &&
@@ -94,7 +107,7 @@ export class Collections {
 
   /** `singers` may own a new playlist; `versions` may be added or moved. */
   mutate(action: unknown, singers: readonly Singer[], versions: readonly LibraryVersion[]): void {
-    this.#assertWritable();
+    this.#beginChange();
     applyPlaylistAction(this.#db, action, singers, versions);
   }
 }

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempDisposableSync, readdirSync, readFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempDisposableSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -177,6 +177,12 @@ test.each([
   const before = readFileSync(filename);
   await expect(Store.openForHost(filename)).rejects.toThrow(refusal);
   expect(readFileSync(filename).equals(before)).toBe(true);
+});
+
+test('a file that is no database at all is refused and left untouched', async () => {
+  writeFileSync(filename, 'power cut '.repeat(1000));
+  await expect(Store.openForHost(filename)).rejects.toThrow('This is not a recognizable show database.');
+  expect(readFileSync(filename, 'utf8')).toBe('power cut '.repeat(1000));
 });
 
 test.skipIf(process.platform === 'win32')('backups never go where others can read them', async () => {

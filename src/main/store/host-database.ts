@@ -23,8 +23,13 @@ export async function openHostShowDatabase(filename: string): Promise<DatabaseSy
   } catch (failure) {
     // Closing takes back what isn't committed.
     db.close();
+    if (isNoDatabase(failure)) throw new Refusal('This is not a recognizable show database.');
     throw failure;
   }
+}
+
+function isNoDatabase(failure: unknown): boolean {
+  return failure instanceof Error && 'errcode' in failure && failure.errcode === 26;
 }
 
 async function backUpBeforeUpgrade(filename: string, version: number): Promise<void> {

@@ -1,5 +1,5 @@
 /** So many entries share one place: changing one of them writes all of these again. */
-const ENTRIES = 32;
+const ENTRIES = 8;
 const BLANK = ' '.charCodeAt(0);
 const STEP = 64 * 1024;
 

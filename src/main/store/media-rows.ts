@@ -32,13 +32,13 @@ export function prepareMediaSearch(db: DatabaseSync): void {
 }
 
 export function putMedia(db: DatabaseSync, media: readonly MediaRecord[]): void {
+  if (media.length === 0) return;
+  const putFile = db.prepare('INSERT OR REPLACE INTO media (id, path, fingerprint) VALUES (?, ?, ?)');
+  const putOrigin = db.prepare('INSERT OR REPLACE INTO library_media_origins (version_id, source_path) VALUES (?, ?)');
   for (const { id, path, fingerprint, sourcePath } of media) {
-    db.prepare('INSERT OR REPLACE INTO media (id, path, fingerprint) VALUES (?, ?, ?)').run(id, path, fingerprint);
+    putFile.run(id, path, fingerprint);
     // An empty path is none, and the next start would refuse it.
-    if (sourcePath) {
-      const origin = db.prepare('INSERT OR REPLACE INTO library_media_origins (version_id, source_path) VALUES (?, ?)');
-      origin.run(id, sourcePath);
-    }
+    if (sourcePath) putOrigin.run(id, sourcePath);
   }
 }
 

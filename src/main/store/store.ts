@@ -115,6 +115,7 @@ export class Store {
     this.#transaction(() => {
       this.#write(state, media, null);
       for (const { id } of media) addImportedPlaylistItem(this.#db, id, directory);
+      this.collections.forgetSnapshot();
     });
   }
 
@@ -122,6 +123,7 @@ export class Store {
   removeLocalMedia(state: ShowState, selected: readonly { readonly id: string; readonly path: string | null }[]): void {
     this.#transaction(() => {
       deleteMedia(this.#db, selected);
+      this.collections.forgetSnapshot();
       this.#write(state, [], null);
     });
   }

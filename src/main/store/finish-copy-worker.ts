@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { Refusal } from '../../shared/refusal.ts';
+import { reasonOf } from './file-failure.ts';
 import { finishCopy, type Inspection } from './finish-copy.ts';
 
 const [copy, inspection]: readonly [string, Inspection] = workerData;
@@ -7,7 +7,6 @@ try {
   finishCopy(copy, inspection);
   parentPort?.postMessage(null);
 } catch (failure) {
-  // A refusal would arrive on the other side as any other error.
-  if (!(failure instanceof Refusal)) throw failure;
-  parentPort?.postMessage(failure.message);
+  // Whatever it is, the copy is no backup, and the reason is what the other side needs.
+  parentPort?.postMessage(reasonOf(failure));
 }

@@ -108,3 +108,19 @@ test('a damaged show is no backup, but a restore may replace it and keeps it as 
   expect(() => store.save(valid)).toThrow('The show is restarting to restore a backup.');
   expect(store.load()).toEqual(broken);
 });
+
+test('a restore may also replace a show with pages that nobody can read', async () => {
+  store.save({ ...valid, singers: Array.from({ length: 5000 }, (_, index) => ({ id: `${index}`, name: 'Ann' })) });
+  store.close();
+  const bytes = readFileSync(live);
+  bytes.fill(0xff, 20 * 4096, 21 * 4096);
+  writeFileSync(live, bytes);
+  store = new Store(new DatabaseSync(live));
+  await expect(store.backup(copy)).rejects.toThrow();
+  await store.backupBeforeRestore(copy);
+  expect(
+    readFileSync(copy)
+      .subarray(20 * 4096, 21 * 4096)
+      .every((byte) => byte === 0xff),
+  ).toBe(true);
+});

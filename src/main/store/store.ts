@@ -1,6 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import type { PerformanceHistoryEntry } from '../../domain/library/collections.ts';
-import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
+import { KJ_PICKS_ID, type PerformanceHistoryEntry } from '../../domain/library/collections.ts';
 import type { PlaylistDestination } from '../../domain/library/playlist-match.ts';
 import type { ShowState, Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
@@ -32,7 +31,6 @@ import { migrateShowSchema } from './migration.ts';
 import { changeMissingSongStatus, insertMissingSong, readMissingSongs } from './missing-songs.ts';
 import { numberOf } from './row-values.ts';
 import { openShowFile } from './show-file.ts';
-import { inspectShowSnapshot } from './show-inspection.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
 import { recordQueuedSongs, songSeenBefore } from './song-history.ts';
 import { type StoredShow, storedShow, UncertainCommit } from './stored-show.ts';
@@ -90,19 +88,15 @@ export class Store {
     await createShowSnapshot(this.#db, destination);
   }
 
-  /** Ends all changes and keeps what a restore is about to replace: a damaged show is kept as it is. */
+  /** Ends all changes and keeps what a restore is about to replace, even if it is damaged. */
   async backupBeforeRestore(destination: string): Promise<void> {
     this.assertAuthority();
     this.#isFrozen = true;
-    await createShowSnapshot(this.#db, destination, this.#isSound() ? 'show' : null);
-  }
-
-  #isSound(): boolean {
     try {
-      inspectShowSnapshot(this.#db);
-      return true;
-    } catch {
-      return false;
+      await createShowSnapshot(this.#db, destination);
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) throw failure;
+      await createShowSnapshot(this.#db, destination, null);
     }
   }
 

@@ -11,18 +11,21 @@ import type { Settings } from '../../src/domain/settings/settings.ts';
 import { DEFAULT_SHORTCUTS, parseShortcuts } from '../../src/domain/settings/shortcuts.ts';
 import { nextAccentColor } from '../../src/domain/settings/vocabularies.ts';
 import { applyCommand } from '../../src/domain/show/apply-command.ts';
+import type { CommandOf } from '../../src/domain/show/commands.ts';
 import { createInitialState } from '../../src/domain/show/initial-state.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
+import { answerLibraryFiles } from './stand-in-files.ts';
 
 /*
  * Takes the place of the main process inside the page: the real rules, nothing saved. The address says how it starts:
  * ?show=small, large or empty, and ?settings= those that differ from the defaults, as JSON.
  */
 const given = new URLSearchParams(location.search);
-const { members, answer, push } = createAnsweredBridge(hostBridge);
+const bridge = createAnsweredBridge(hostBridge);
+const { members, answer, push } = bridge;
 Object.assign(globalThis, {
   qmr: members,
   /** For tests: what the application's menu would ask of the window. */
@@ -43,7 +46,7 @@ performance.mark('stand-in-ready');
 
 const publish = () => setTimeout(() => push(show.subscribe, state));
 
-function perform(command: HostCommand): HostActionResult {
+function perform(command: HostCommand | CommandOf<'removeLocalVersions'>): HostActionResult {
   const { revision: expectedRevision, showId, hostEpoch } = state;
   const wanted = command.type === 'start' ? { ...command, generationId: crypto.randomUUID() } : command;
   const envelope = { commandId: crypto.randomUUID(), showId, hostEpoch, expectedRevision, command: wanted };
@@ -93,4 +96,4 @@ answer(library.getLibraryFilenames, async () => {
 answer(collections.getMissingSongReviews, () => []);
 answer(library.getMissingLocalMedia, () => []);
 answer(library.getLibraryMetadata, () => ({}));
-answer(library.imports.status, () => null);
+answerLibraryFiles(bridge, { state: () => state, remove: (ids) => perform({ type: 'removeLocalVersions', ids }) });

@@ -10,7 +10,7 @@ export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostSta
   bridge.imports.subscribe((importProgress) => state.change({ importProgress }));
   bridge.imports.status().then(
     (importProgress) => state.current.importProgress ?? state.change({ importProgress }),
-    () => {},
+    () => state.change({ importStatusFailed: true }),
   );
   // The names of a large library are megabytes: asked for only when songs or files have changed.
   follow(

@@ -48,6 +48,10 @@ export async function removeLibraryMedia(host: Host, removal: LocalMediaRemoval)
   });
 }
 
+export async function revealSongFile({ bridge, runAction }: Host, versionId: string): Promise<void> {
+  await runAction(() => bridge.revealMedia(versionId), null);
+}
+
 interface FileOperation {
   readonly running: string;
   readonly done: string;

@@ -26,6 +26,7 @@ export interface LibraryState {
   readonly importPickerOpen: boolean;
   /** Of the last import; null before the first. */
   readonly importProgress: ImportJobProgress | null;
+  readonly importStatusFailed: boolean;
   /** A relink or a removal is running. */
   readonly fileOperationRunning: boolean;
 }
@@ -42,6 +43,7 @@ export const INITIAL_LIBRARY_STATE: LibraryState = {
   mediaRevision: 0,
   importPickerOpen: false,
   importProgress: null,
+  importStatusFailed: false,
   fileOperationRunning: false,
 };
 

@@ -1,4 +1,7 @@
 import { useHostState } from '../host.ts';
+import { EditSongDialog } from '../library/files/edit-song-dialog.tsx';
+import { LibraryMediaManager } from '../library/files/library-media-manager.tsx';
+import { MissingFilesReview } from '../library/files/missing-files-review.tsx';
 import { AddToQueueDialog } from '../show/add-to-queue-dialog.tsx';
 import { EditRequestDialog } from '../show/edit-request-dialog.tsx';
 import { HostSetupDialog } from './host-setup-dialog.tsx';
@@ -6,12 +9,17 @@ import { QuestionDialog } from './question-dialog.tsx';
 
 /** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
 export function OpenDialogs() {
-  const { hostSetup, addToQueue, editRequest, question } = useHostState((state) => state.dialogs);
+  const { hostSetup, addToQueue, editRequest, editSong, libraryFiles, missingFiles, question } = useHostState(
+    (state) => state.dialogs,
+  );
   return (
     <>
       {hostSetup && <HostSetupDialog />}
       {addToQueue && <AddToQueueDialog {...addToQueue} />}
       {editRequest && <EditRequestDialog {...editRequest} />}
+      {editSong && <EditSongDialog key={editSong.versionId} {...editSong} />}
+      {libraryFiles && <LibraryMediaManager />}
+      {missingFiles && <MissingFilesReview />}
       {question && <QuestionDialog key={question.text} question={question} />}
     </>
   );

@@ -4,6 +4,7 @@ import { classNames } from '../../components/class-names.ts';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
+import { ImportProgress } from '../library/files/import-progress.tsx';
 import { Transport } from '../playback/transport.tsx';
 import { SingerRotation } from '../show/singer-rotation.tsx';
 import type { HostState } from './host-state.ts';
@@ -48,6 +49,7 @@ export function Workspace() {
       <TopBar />
       {panels.navigation && <Sidebar />}
       <main className={styles.main} hidden={!panels.library}>
+        <ImportProgress />
         <CurrentView />
       </main>
       {panels.queue && (

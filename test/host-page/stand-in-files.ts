@@ -1,0 +1,95 @@
+import {
+  type ImportJobProgress,
+  type LibraryFileResult,
+  library,
+  type MediaReviewResult,
+} from '../../src/bridges/library.ts';
+import type { HostActionResult } from '../../src/bridges/show.ts';
+import type { ShowState } from '../../src/domain/show/state.ts';
+import type { AnsweredBridge } from './answered-bridge.ts';
+
+const NO_IMPORT: ImportJobProgress = {
+  jobId: 'import',
+  phase: 'completed',
+  discovered: 0,
+  processed: 0,
+  imported: 0,
+  duplicates: 0,
+  failed: 0,
+  cancelled: 0,
+  needsReview: 0,
+  directoriesScanned: 0,
+  skippedUnsupported: 0,
+  current: null,
+};
+
+export interface StandInLibrary {
+  state(): ShowState;
+  remove(versionIds: readonly string[]): HostActionResult;
+}
+
+/** The files of the songs: two folders, and every fifth file is missing until it is relinked. */
+export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, remove }: StandInLibrary): void {
+  const relinked = new Set<string>();
+  const entries = () =>
+    state()
+      .versions.filter(({ source, removedFromLibrary }) => !source && !removedFromLibrary)
+      .map(({ id, title }, index) => ({
+        id,
+        filename: `${title}.mp4`,
+        folder: index % 2 ? '/media/karaoke/Songbarn' : '/media/karaoke/Parlour',
+      }));
+
+  answer(library.getLibraryMediaEntries, entries);
+  answer(
+    library.reviewMedia,
+    (): MediaReviewResult => ({
+      status: 'completed',
+      checked: entries().length,
+      issues: entries()
+        .filter(({ id }, index) => index % 5 < 2 && !relinked.has(id))
+        .map(({ id, filename }, index) => ({
+          versionId: id,
+          filename: index === 1 ? '' : filename,
+          reason: (['missing', 'invalid', 'unavailable'] as const)[index % 3] ?? 'missing',
+        })),
+    }),
+  );
+  answer(library.cancelMediaReview, () => {});
+  answer(library.relinkMedia, (id): LibraryFileResult => {
+    relinked.add(id);
+    return { ok: true, notice: 'Song file relinked.' };
+  });
+  answer(library.removeLocalMedia, (selection): LibraryFileResult => {
+    if (selection.kind === 'folder') return { ok: true, cancelled: true };
+    const chosen = entries().find(({ id }) => id === selection.id);
+    const ids = entries()
+      .filter(({ id, folder }) => (selection.kind === 'file' ? id === selection.id : folder === chosen?.folder))
+      .map(({ id }) => id);
+    const reply = remove(ids);
+    if (!reply.ok) return { ok: false, error: reply.error };
+    return { ok: true, notice: `${ids.length} songs removed from the library. Files were kept.` };
+  });
+
+  let last: ImportJobProgress | null = null;
+  answer(library.imports.status, () => last);
+  answer(library.imports.cancel, () => false);
+  answer(library.imports.results, (jobId, offset, limit) => {
+    const total = last?.processed ?? 0;
+    const end = Math.min(offset + limit, total);
+    const items = Array.from({ length: Math.max(0, end - offset) }, (_, index) => ({
+      name: `${jobId} ${offset + index + 1}.mp4`,
+      kind: 'file' as const,
+      outcome: 'imported' as const,
+      needsReview: index === 1,
+    }));
+    return { items, offset, nextOffset: end < total ? end : null, total };
+  });
+  Object.assign(globalThis, {
+    /** For tests: how far an import is. */
+    tellImport(change: Partial<ImportJobProgress>) {
+      last = { ...NO_IMPORT, ...change };
+      push(library.imports.subscribe, last);
+    },
+  });
+}

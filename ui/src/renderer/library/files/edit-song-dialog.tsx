@@ -1,0 +1,129 @@
+import { useState } from 'react';
+import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
+import { parseHostSongAnnotations } from '../../../../../src/domain/songs/host-annotations.ts';
+import type { LibraryVersion } from '../../../../../src/domain/songs/library-version.ts';
+import { Button } from '../../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
+import { CheckBox, TextField } from '../../../components/field.tsx';
+import { useHost } from '../../host.ts';
+import { failureText } from '../../shell/action-runner.ts';
+import { useRetryFocus } from '../../show/retry-focus.ts';
+import styles from './file-dialogs.module.css';
+import { TextArea } from './text-area.tsx';
+
+export function EditSongDialog({ versionId }: { readonly versionId: string }) {
+  const { state } = useHost();
+  // As it was when the host asked for it: what is being typed stays.
+  const [version] = useState(() => {
+    const { show } = state.current;
+    return show && byId.find(show.versions, versionId);
+  });
+  return version && <SongForm version={version} />;
+}
+
+function SongForm({ version }: { readonly version: LibraryVersion }) {
+  const { bridge, closeDialog } = useHost();
+  const [title, setTitle] = useState(version.title);
+  const [artist, setArtist] = useState(version.artist);
+  const [isDuet, setIsDuet] = useState(version.isDuet ?? false);
+  const [tags, setTags] = useState(version.hostAnnotations?.tags.join(', ') ?? '');
+  const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const saveButton = useRetryFocus(saving);
+  const isLocal = version.source === undefined;
+  const canSave = !saving && title.trim() !== '';
+
+  const close = () => closeDialog('editSong');
+  const save = async () => {
+    if (!canSave) return;
+    const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
+    if (hostAnnotations === null) {
+      setError('Enter up to 32 tags of 80 characters each, and use plain text for notes.');
+      return;
+    }
+    setError('');
+    setSaving(true);
+    try {
+      const reply = await bridge.command({
+        type: 'editVersion',
+        id: version.id,
+        title: title.trim(),
+        artist: artist.trim(),
+        isDuet,
+        ...(hostAnnotations && { hostAnnotations }),
+      });
+      if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
+      close();
+    } catch (failure) {
+      setError(failureText(failure));
+      setSaving(false);
+    }
+  };
+  return (
+    <Dialog title="Edit song details" onCancel={saving ? null : close} onSubmit={save}>
+      <TextField
+        autoFocus
+        required
+        label="Title"
+        dir="auto"
+        maxLength={500}
+        value={title}
+        disabled={saving}
+        onChange={(event) => setTitle(event.target.value)}
+      />
+      <TextField
+        label="Artist"
+        dir="auto"
+        maxLength={500}
+        value={artist}
+        disabled={saving}
+        onChange={(event) => setArtist(event.target.value)}
+      />
+      <CheckBox label="Duet" checked={isDuet} disabled={saving} onChange={(event) => setIsDuet(event.target.checked)} />
+      {isLocal && (
+        <>
+          <TextArea
+            label="Host tags"
+            help="Separate tags with commas or new lines. You can use words or phrases."
+            rows={2}
+            maxLength={2624}
+            value={tags}
+            disabled={saving}
+            onChange={(event) => setTags(event.target.value)}
+          />
+          <TextArea
+            label="Private notes"
+            help="Visible only in the desktop host library."
+            rows={3}
+            maxLength={3000}
+            value={notes}
+            disabled={saving}
+            onChange={(event) => setNotes(event.target.value)}
+          />
+        </>
+      )}
+      <p className={styles.note}>Changes apply to your local library.</p>
+      {error && (
+        <p className={styles.error} role="alert">
+          {`Could not save song details: ${error}`}
+        </p>
+      )}
+      <DialogButtons>
+        <Button disabled={saving} onClick={close}>
+          Cancel
+        </Button>
+        <Button ref={saveButton} type="submit" tone="primary" disabled={!canSave}>
+          Save details
+        </Button>
+      </DialogButtons>
+    </Dialog>
+  );
+}
+
+function tagsIn(text: string): readonly string[] {
+  return text
+    .split(/[,\r\n]/)
+    .map((tag) => tag.trim())
+    .filter(Boolean);
+}

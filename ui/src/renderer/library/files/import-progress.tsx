@@ -1,0 +1,133 @@
+import { useState } from 'react';
+import type { ImportJobProgress, ImportPhase } from '../../../../../src/bridges/library.ts';
+import { formatByteSize } from '../../../components/byte-size.ts';
+import { Spinner } from '../../../components/signs.tsx';
+import { Tooltip } from '../../../components/tooltip.tsx';
+import { useHost, useHostState } from '../../host.ts';
+import { SteadyButton } from '../../show/steady-button.tsx';
+import { isImportActivePhase } from '../import-texts.ts';
+import styles from './import-progress.module.css';
+import { ImportResults } from './import-results.tsx';
+
+/** How far the import is, or how the last one ended. Each place where it stands turns the pages of its results by itself. */
+export function ImportProgress() {
+  const progress = useHostState((state) => state.importProgress);
+  const failed = useHostState((state) => state.importStatusFailed);
+  if (progress) return <ImportProgressPanel key={progress.jobId} progress={progress} />;
+  return (
+    failed && (
+      <p className={styles.error} role="alert">
+        Import status is unavailable.
+      </p>
+    )
+  );
+}
+
+const HEADINGS: Readonly<Record<ImportPhase, string>> = {
+  scanning: 'Import in progress',
+  hashing: 'Import in progress',
+  cancelling: 'Cancelling import…',
+  completed: 'Import complete',
+  cancelled: 'Import cancelled',
+  failed: 'Import stopped',
+};
+
+function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgress }) {
+  const { bridge } = useHost();
+  const [cancelAsked, setCancelAsked] = useState(false);
+  const [error, setError] = useState('');
+  const { jobId, phase, discovered, processed } = progress;
+  const active = isImportActivePhase(phase);
+
+  const cancel = async () => {
+    setCancelAsked(true);
+    setError('');
+    try {
+      if (!(await bridge.imports.cancel(jobId))) setError('The import has already finished.');
+    } catch {
+      setError('Could not cancel the import.');
+    }
+    setCancelAsked(false);
+  };
+  return (
+    <section className={styles.panel} aria-label="Import progress">
+      <header>
+        {active && <Spinner />}
+        <h3>{HEADINGS[phase]}</h3>
+        <p role="status">{countsOf(progress)}</p>
+        {active && (
+          <SteadyButton disabled={cancelAsked || phase === 'cancelling'} onClick={cancel}>
+            Cancel import
+          </SteadyButton>
+        )}
+      </header>
+      {active && (
+        <>
+          <FileInWork progress={progress} />
+          <p>
+            Folder totals grow as files are discovered. Large or cloud-only files may take time to download and
+            fingerprint. Playback controls remain available.
+          </p>
+        </>
+      )}
+      {phase === 'completed' && discovered === 0 && <p>No supported karaoke files were found.</p>}
+      {phase === 'cancelled' && (
+        <p>Files not yet discovered were not processed. Songs already imported remain in the library.</p>
+      )}
+      {phase === 'failed' && (
+        <p>The import stopped before all files could be processed. Songs already imported remain in the library.</p>
+      )}
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
+      <ImportResults jobId={jobId} processed={processed} />
+    </section>
+  );
+}
+
+function countsOf(progress: ImportJobProgress): string {
+  const { processed, imported, duplicates, failed } = progress;
+  const others = [
+    [progress.cancelled, 'cancelled'],
+    [progress.needsReview, 'need metadata review'],
+    [progress.directoriesScanned, 'folders scanned'],
+    [progress.skippedUnsupported, 'other files skipped'],
+  ] as const;
+  return [
+    `${processed} processed · ${imported} imported · ${duplicates} duplicates · ${failed} failed`,
+    ...others.filter(([count]) => count > 0).map(([count, what]) => `${count} ${what}`),
+  ].join(' · ');
+}
+
+function FileInWork({ progress: { phase, current } }: { readonly progress: ImportJobProgress }) {
+  // Between two files there is none for a moment: the last one stays, or the names would flicker.
+  const [shown, setShown] = useState(current);
+  if (current && current !== shown) setShown(current);
+  if (!shown) return <div className={styles.file} />;
+
+  const { name, bytesRead, bytesTotal, retry, converting } = shown;
+  const measured = bytesTotal > 0;
+  const unmeasuredLabel = `${converting ? 'Converting' : phase === 'scanning' ? 'Scanning' : 'Preparing'} ${name}`;
+  const size = measured ? `${formatByteSize(bytesRead)} / ${formatByteSize(bytesTotal)}` : formatByteSize(bytesRead);
+  return (
+    <>
+      <div className={styles.file}>
+        <Tooltip text={name}>
+          <span className={styles.name} dir="auto">
+            {name}
+          </span>
+        </Tooltip>
+        <progress
+          aria-label={measured ? `Hashing ${name}` : unmeasuredLabel}
+          {...(measured && { value: Math.min(bytesRead, bytesTotal), max: bytesTotal })}
+        />
+        <span className={styles.size}>
+          {converting ? 'Converting paired lyrics and audio' : phase === 'scanning' ? '' : size}
+        </span>
+      </div>
+      {retry && <p>{`File changed while reading. Retrying ${retry} of 2 with a full check.`}</p>}
+    </>
+  );
+}

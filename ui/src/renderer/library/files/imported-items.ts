@@ -1,0 +1,57 @@
+import type { LibraryMediaEntry } from '../../../../../src/bridges/library.ts';
+import type { LibraryVersion } from '../../../../../src/domain/songs/library-version.ts';
+
+export interface ImportedSong extends LibraryMediaEntry {
+  readonly title: string;
+  readonly artist: string;
+  /** In lower case: what the search looks in. */
+  readonly words: string;
+}
+
+export interface SourceFolder {
+  readonly path: string;
+  readonly songCount: number;
+  /** One of its songs: the folder is known by it. */
+  readonly songId: string;
+  readonly words: string;
+}
+
+// Comparing many texts takes a fraction of the time with one made beforehand.
+const { compare } = new Intl.Collator();
+
+/** The local songs that are still in the library, by title and artist. */
+export function importedSongs(
+  entries: readonly LibraryMediaEntry[],
+  versions: readonly LibraryVersion[],
+): readonly ImportedSong[] {
+  const local = new Map(
+    versions.flatMap((version) => (version.source || version.removedFromLibrary ? [] : [[version.id, version]])),
+  );
+  return entries
+    .flatMap((entry) => {
+      const version = local.get(entry.id);
+      if (!version) return [];
+      const { title, artist } = version;
+      const words = `${title} ${artist} ${entry.filename} ${entry.folder}`.toLocaleLowerCase();
+      return [{ ...entry, title, artist, words }];
+    })
+    .sort((a, b) => compare(a.title, b.title) || compare(a.artist, b.artist));
+}
+
+export function sourceFolders(songs: readonly ImportedSong[]): readonly SourceFolder[] {
+  const folders = new Map<string, SourceFolder>();
+  for (const { id, folder: path } of songs) {
+    if (path === '') continue;
+    const { songId, songCount } = folders.get(path) ?? { songId: id, songCount: 0 };
+    folders.set(path, { path, songId, songCount: songCount + 1, words: path.toLocaleLowerCase() });
+  }
+  return [...folders.values()].sort((a, b) => compare(a.path, b.path));
+}
+
+export function matching<Item extends { readonly words: string }>(
+  items: readonly Item[],
+  searchText: string,
+): readonly Item[] {
+  const wanted = searchText.trim().toLocaleLowerCase();
+  return wanted === '' ? items : items.filter(({ words }) => words.includes(wanted));
+}

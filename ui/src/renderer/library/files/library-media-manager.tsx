@@ -1,0 +1,210 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import type { LibraryMediaEntry, LocalMediaRemoval } from '../../../../../src/bridges/library.ts';
+import { Button } from '../../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
+import { TextField } from '../../../components/field.tsx';
+import { EmptyNote } from '../../../components/signs.tsx';
+import { useHost, useHostState } from '../../host.ts';
+import type { HostState } from '../../shell/host-state.ts';
+import { SteadyButton } from '../../show/steady-button.tsx';
+import { MEDIA_MANAGER_PAGE_SIZE } from '../file-texts.ts';
+import { importSongs, removeLibraryMedia } from '../library-files.ts';
+import { isImporting } from '../library-state.ts';
+import styles from './file-dialogs.module.css';
+import { ImportProgress } from './import-progress.tsx';
+import { importedSongs, matching, sourceFolders } from './imported-items.ts';
+import { useKeptFocus } from './kept-focus.ts';
+import { PagedList } from './paged-list.tsx';
+
+const isImportOpen = (state: HostState) => state.importPickerOpen || isImporting(state);
+
+/** Every local song and the folders they came from: adds to them, and removes from the library what the disk keeps. */
+export function LibraryMediaManager() {
+  const host = useHost();
+  const { entries, failed } = useMediaEntries();
+  const versions = useHostState(({ show }) => show?.versions);
+  const importing = useHostState(isImportOpen);
+  const fileOperationRunning = useHostState((state) => state.fileOperationRunning);
+  const [view, setView] = useState<'songs' | 'folders'>('songs');
+  const [searchText, setSearchText] = useState('');
+  const [importStarted, setImportStarted] = useState(false);
+  const [running, setRunning] = useState(false);
+  const [notice, setNotice] = useState('');
+  const [error, setError] = useState('');
+  const content = useKeptFocus();
+
+  const songs = useMemo(() => importedSongs(entries ?? [], versions ?? []), [entries, versions]);
+  const folders = useMemo(() => sourceFolders(songs), [songs]);
+  const isBlocked = importing || fileOperationRunning || running;
+
+  const run = async (operation: () => Promise<void>) => {
+    setNotice('');
+    setError('');
+    setRunning(true);
+    await operation();
+    setRunning(false);
+  };
+  const add = (kind: 'files' | 'folder') =>
+    run(async () => {
+      const result = await importSongs(host, kind);
+      if (!result.ok) setError(result.error);
+      else if (!result.cancelled) setImportStarted(true);
+    });
+  const remove = (removal: LocalMediaRemoval) =>
+    run(async () => {
+      const result = await removeLibraryMedia(host, removal);
+      if (!result.ok) setError(result.error);
+      else if ('notice' in result) setNotice(result.notice);
+    });
+  const close = () => host.closeDialog('libraryFiles');
+
+  const viewButton = (name: typeof view, text: string) => (
+    <Button
+      className={styles.toggle}
+      aria-pressed={view === name}
+      onClick={() => {
+        setView(name);
+        setSearchText('');
+      }}
+    >
+      {text}
+    </Button>
+  );
+  const shownSongs = matching(songs, searchText);
+  const shownFolders = matching(folders, searchText);
+  const count = view === 'songs' ? shownSongs.length : shownFolders.length;
+  const nothing = searchText.trim()
+    ? 'No matching items.'
+    : view === 'songs'
+      ? 'No imported songs.'
+      : 'No source folders.';
+  return (
+    <Dialog title="Manage Library Files and Folders" width={760} onCancel={running ? null : close}>
+      <div ref={content} className={styles.content}>
+        <div className={styles.controls}>
+          <fieldset aria-label="View imported items">
+            {viewButton('songs', `Songs (${songs.length})`)}
+            {viewButton('folders', `Folders (${folders.length})`)}
+          </fieldset>
+          <fieldset aria-label="Add to library">
+            <SteadyButton disabled={isBlocked} onClick={() => add('files')}>
+              Add Files…
+            </SteadyButton>
+            <SteadyButton disabled={isBlocked} onClick={() => add('folder')}>
+              Add Folder…
+            </SteadyButton>
+          </fieldset>
+        </div>
+        <TextField
+          autoFocus
+          type="search"
+          label={view === 'songs' ? 'Find songs' : 'Find folders'}
+          value={searchText}
+          onChange={(event) => setSearchText(event.target.value)}
+        />
+        {(importStarted || importing) && <ImportProgress />}
+        {notice && <p role="status">{notice}</p>}
+        {(error || failed) && (
+          <p className={styles.error} role="alert">
+            {error || 'Could not read the imported library. Close and reopen this window to retry.'}
+          </p>
+        )}
+        <div className={styles.items}>
+          {!entries && !failed && <EmptyNote tone="loading">Reading the library…</EmptyNote>}
+          {entries && count === 0 && <EmptyNote>{nothing}</EmptyNote>}
+          {view === 'songs' ? (
+            <PagedList
+              key={`songs ${searchText}`}
+              label="Imported songs"
+              items={shownSongs}
+              pageSize={MEDIA_MANAGER_PAGE_SIZE}
+              row={({ id, title, artist, filename }) => (
+                <ItemRow key={id} title={title} details={[artist, filename]}>
+                  <SteadyButton
+                    aria-label={`Remove ${title} from library`}
+                    disabled={isBlocked}
+                    onClick={() => remove({ kind: 'file', id })}
+                  >
+                    Remove…
+                  </SteadyButton>
+                </ItemRow>
+              )}
+            />
+          ) : (
+            <PagedList
+              key={`folders ${searchText}`}
+              label="Source folders"
+              items={shownFolders}
+              pageSize={MEDIA_MANAGER_PAGE_SIZE}
+              row={({ path, songCount, songId }) => (
+                <ItemRow
+                  key={path}
+                  title={path}
+                  details={[`${songCount} ${songCount === 1 ? 'song' : 'songs'} in this folder`]}
+                >
+                  <SteadyButton
+                    aria-label={`Remove folder ${path} from library`}
+                    disabled={isBlocked}
+                    onClick={() => remove({ kind: 'parent', id: songId })}
+                  >
+                    Remove Folder…
+                  </SteadyButton>
+                </ItemRow>
+              )}
+            />
+          )}
+        </div>
+        <DialogButtons>
+          <SteadyButton disabled={running} onClick={close}>
+            Close
+          </SteadyButton>
+        </DialogButtons>
+      </div>
+    </Dialog>
+  );
+}
+
+interface MediaEntries {
+  /** Null until they are read. */
+  readonly entries: readonly LibraryMediaEntry[] | null;
+  readonly failed: boolean;
+}
+
+/** Read again whenever songs or their files have changed. */
+function useMediaEntries(): MediaEntries {
+  const { bridge } = useHost();
+  const versions = useHostState(({ show }) => show?.versions);
+  const mediaRevision = useHostState((state) => state.mediaRevision);
+  const [read, setRead] = useState<MediaEntries>({ entries: null, failed: false });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they say that there is something new to read.
+  useEffect(() => {
+    let current = true;
+    bridge.getLibraryMediaEntries().then(
+      (entries) => current && setRead({ entries, failed: false }),
+      () => current && setRead((before) => ({ ...before, failed: true })),
+    );
+    return () => {
+      current = false;
+    };
+  }, [bridge, versions, mediaRevision]);
+  return read;
+}
+
+interface ItemRowProps {
+  readonly title: string;
+  readonly details: readonly string[];
+  /** What can be done with it. */
+  readonly children: ReactNode;
+}
+
+function ItemRow({ title, details, children }: ItemRowProps) {
+  return (
+    <li>
+      <div className={styles.item}>
+        <strong dir="auto">{title}</strong>
+        <p>{details.filter(Boolean).join(' · ')}</p>
+      </div>
+      {children}
+    </li>
+  );
+}

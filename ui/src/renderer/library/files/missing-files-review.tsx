@@ -1,0 +1,147 @@
+import { useMemo, useState } from 'react';
+import type { LibraryFileResult } from '../../../../../src/bridges/library.ts';
+import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
+import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
+import { TextField } from '../../../components/field.tsx';
+import { EmptyNote, Spinner } from '../../../components/signs.tsx';
+import { useHost, useHostState } from '../../host.ts';
+import { allowedLibrary } from '../../show/queue.ts';
+import { SteadyButton } from '../../show/steady-button.tsx';
+import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
+import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
+import styles from './file-dialogs.module.css';
+import { matching } from './imported-items.ts';
+import { useKeptFocus } from './kept-focus.ts';
+import { useMediaReview } from './media-review.ts';
+import { PagedList } from './paged-list.tsx';
+
+const NO_ISSUES: readonly never[] = [];
+
+/** Local songs whose file can't be played: each is given its file again, or leaves the library. */
+export function MissingFilesReview() {
+  const host = useHost();
+  const versions = useHostState(allowedLibrary);
+  const { checking, result, message, error, check, cancel, settle } = useMediaReview();
+  const [searchText, setSearchText] = useState('');
+  const [running, setRunning] = useState(false);
+  const [outcome, setOutcome] = useState<LibraryFileResult | null>(null);
+  const content = useKeptFocus();
+
+  const issues = result?.issues ?? NO_ISSUES;
+  const songs = useMemo(
+    () =>
+      issues.flatMap(({ versionId, filename, reason }) => {
+        const version = byId.find(versions, versionId);
+        if (!version) return [];
+        const { title, artist } = version;
+        const words = `${title} ${artist} ${filename}`.toLocaleLowerCase();
+        return [{ id: versionId, title, artist, filename, reason: MISSING_FILE_REASONS[reason], words }];
+      }),
+    [issues, versions],
+  );
+  const shown = matching(songs, searchText);
+
+  const run = async (operation: () => Promise<LibraryFileResult>) => {
+    setOutcome(null);
+    setRunning(true);
+    const ended = await operation();
+    setOutcome(ended);
+    setRunning(false);
+    return ended;
+  };
+  const relink = async (versionId: string) => {
+    const ended = await run(() => relinkLibraryMedia(host, versionId));
+    if (ended.ok && 'notice' in ended) settle(versionId);
+  };
+  const remove = (kind: 'file' | 'parent', id: string) => run(() => removeLibraryMedia(host, { kind, id }));
+  const close = () => host.closeDialog('missingFiles');
+
+  const isBlocked = checking || running;
+  const notice = message || (outcome?.ok && 'notice' in outcome && outcome.notice);
+  const problem = error || (outcome && !outcome.ok && outcome.error);
+  return (
+    <Dialog
+      title="Review Missing Files"
+      subject="Relink a moved file, or remove its library entry while keeping the file on disk."
+      width={760}
+      onCancel={running ? null : close}
+    >
+      <div ref={content} className={styles.content}>
+        <div className={styles.controls}>
+          <p role="status">
+            {checking && <Spinner />}
+            {checking && 'Checking local file locations…'}
+            {result && `Checked ${result.checked} local files. ${songs.length} need attention.`}
+          </p>
+          <SteadyButton
+            disabled={running}
+            onClick={() => {
+              setOutcome(null);
+              if (checking) cancel();
+              else check();
+            }}
+          >
+            {checking ? 'Cancel Check' : 'Check Again'}
+          </SteadyButton>
+        </div>
+        {notice && <p role="status">{notice}</p>}
+        {problem && (
+          <p className={styles.error} role="alert">
+            {problem}
+          </p>
+        )}
+        <div className={styles.items}>
+          {songs.length > 0 && (
+            <TextField
+              type="search"
+              label="Find by song, artist or filename"
+              value={searchText}
+              onChange={(event) => setSearchText(event.target.value)}
+            />
+          )}
+          {songs.length > 0 && shown.length === 0 && <EmptyNote>No files match this search.</EmptyNote>}
+          <PagedList
+            key={searchText}
+            label="Missing files"
+            items={shown}
+            pageSize={MEDIA_REVIEW_PAGE_SIZE}
+            unit=" Page"
+            row={({ id, title, artist, filename, reason }) => (
+              <li key={id}>
+                <div className={styles.item}>
+                  <strong dir="auto">{title}</strong>
+                  <p dir="auto">{artist || 'Unknown Artist'}</p>
+                  <p>{[reason, filename].filter(Boolean).join(' · ')}</p>
+                </div>
+                <SteadyButton aria-label={`Relink file for ${title}`} disabled={isBlocked} onClick={() => relink(id)}>
+                  Relink File…
+                </SteadyButton>
+                <SteadyButton
+                  aria-label={`Remove ${title} from library`}
+                  disabled={isBlocked}
+                  onClick={() => remove('file', id)}
+                >
+                  Remove…
+                </SteadyButton>
+                {filename && (
+                  <SteadyButton
+                    aria-label={`Remove folder for ${title} from library`}
+                    disabled={isBlocked}
+                    onClick={() => remove('parent', id)}
+                  >
+                    Remove Folder…
+                  </SteadyButton>
+                )}
+              </li>
+            )}
+          />
+        </div>
+        <DialogButtons>
+          <SteadyButton autoFocus disabled={running} onClick={close}>
+            Close
+          </SteadyButton>
+        </DialogButtons>
+      </div>
+    </Dialog>
+  );
+}

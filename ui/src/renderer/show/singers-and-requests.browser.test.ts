@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+const click = (text: string) => host.page.locator(`::-p-text(${text})`).click();
+const says = (selector: string, text: string) =>
+  host.page.waitForFunction(
+    (where, wanted) => [...document.querySelectorAll(where)].some((element) => element.textContent?.includes(wanted)),
+    {},
+    selector,
+    text,
+  );
+const focused = () =>
+  host.page.evaluate(() => {
+    const { activeElement: element } = document;
+    return element?.getAttribute('aria-label') ?? element?.textContent;
+  });
+
+test('singers are added one after the other, without leaving the field', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'empty' });
+  await click('Singers');
+  await page.click('input[placeholder="Enter a name"]');
+  for (const name of ['Wilhelmina', 'さくら', 'Big Dave']) {
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await says('[role=status]', `${name} added.`);
+    await page.waitForFunction(() => document.querySelector('main input')?.matches(':focus:placeholder-shown'));
+  }
+  expect(await page.$$eval('main li strong', (names) => names.map((name) => name.textContent))).toEqual([
+    'Wilhelmina',
+    'さくら',
+    'Big Dave',
+  ]);
+});
+
+test('by keyboard: a singer is away for 12 minutes, then on hold, then back', async () => {
+  const { page, load } = host;
+  await load(START);
+  await click('Singers');
+  const choose = async (...keys: readonly string[]) => {
+    await page.focus('[aria-label="Actions for Mo"]');
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('[role=menu]');
+    for (const key of keys) await page.keyboard.press(key as 'Tab');
+    await page.waitForFunction(() => !document.querySelector('[role=menu]'));
+    expect(await focused()).toBe('Actions for Mo');
+  };
+  await choose('ArrowDown', 'Backspace', '1', '2', 'Tab', 'Enter');
+  await says('aside [role=option]', 'Unavailable · back in 12 min');
+  await choose('ArrowUp', 'ArrowUp', 'Enter');
+  await says('aside [role=option]', 'Singer on hold');
+  await choose('ArrowDown', 'Enter');
+  await says('[role=status]', 'Singer returned to the rotation.');
+  expect(await page.$eval('aside [role=option] strong', (name) => name.textContent)).toBe('Mo');
+});
+
+test('requests are accepted with one key after the other', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { autoApprove: false } });
+  await page.evaluate(async () => {
+    for (const versionId of ['version-1', 'version-4']) {
+      await qmr.command({ type: 'request', requestId: `late-${versionId}`, singerId: null, versionId });
+    }
+  });
+  await click('Requests');
+  await says('main li', 'Kettle Song');
+  await page.focus('main li button');
+  for (const left of [2, 1, 0]) {
+    expect(await focused()).toBe('Accept');
+    await page.keyboard.press('Enter');
+    await page.waitForFunction((count) => document.querySelectorAll('main li').length === count, {}, left);
+  }
+  await says('main', 'No requests waiting for review.');
+  expect(await page.$$eval('aside [role=option]', (rows) => rows.length)).toBe(13);
+});

@@ -55,16 +55,18 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
         {active && <Spinner />}
         <h3>{HEADINGS[phase]}</h3>
         <p role="status">{countsOf(progress)}</p>
-        {active && (
+      </header>
+      {active && (
+        <div className={styles.cancel}>
           <SteadyButton disabled={cancelAsked || phase === 'cancelling'} onClick={cancel}>
             Cancel import
           </SteadyButton>
-        )}
-      </header>
+        </div>
+      )}
       {active && (
         <>
           <FileInWork progress={progress} />
-          <p>
+          <p className={styles.hint}>
             Folder totals grow as files are discovered. Large or cloud-only files may take time to download and
             fingerprint. Playback controls remain available.
           </p>

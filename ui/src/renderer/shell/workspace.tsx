@@ -49,7 +49,9 @@ export function Workspace() {
       <TopBar />
       {panels.navigation && <Sidebar />}
       <main className={styles.main} hidden={!panels.library}>
-        <ImportProgress />
+        <div className={styles.progress}>
+          <ImportProgress />
+        </div>
         <CurrentView />
       </main>
       {panels.queue && (

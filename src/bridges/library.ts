@@ -1,4 +1,7 @@
+import type { LibraryMediaDetails } from '../domain/library/media-details.ts';
 import { listener, request } from './members.ts';
+
+export type { LibraryMediaDetails };
 
 /** "choose" asks the host first whether it is files or a folder. */
 export type ImportChoice = 'choose' | 'files' | 'folder';
@@ -48,19 +51,6 @@ export interface ImportResultPage {
   /** Null on the last page. */
   readonly nextOffset: number | null;
   readonly total: number;
-}
-
-/** What is known of a song's own file. */
-export interface LibraryMediaDetails {
-  /** Days are written YYYY-MM-DD. */
-  readonly dateAdded?: string;
-  readonly durationSeconds?: number;
-  readonly bpm?: number;
-  readonly musicalKey?: string;
-  readonly djCatalogNumber?: string;
-  readonly releaseDate?: string;
-  readonly filenameDjCode?: string;
-  readonly filenameTrackNumber?: string;
 }
 
 /** By version id. */

@@ -1,11 +1,22 @@
 import type { ImportJobProgress } from '../../../../src/bridges/library.ts';
+import type { BrowseFacet } from '../../../../src/domain/library/browse-facet.ts';
+import type { LibraryFilter } from '../../../../src/domain/library/library-view.ts';
+import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { isImportActivePhase } from './import-texts.ts';
+import { NO_ONLINE_FINDS, type OnlineFinds } from './online-finds.ts';
 
-export type LibraryFilter =
-  'all' | 'duets' | 'review' | 'missing-artist' | 'clean' | 'explicit' | 'unrated' | 'uncertain';
+/** Songs are looked through from one of them on, in place of a search by words. */
+export interface Browse {
+  /** Null: only the sources are chosen. */
+  readonly facet: BrowseFacet | null;
+  /** In place of the source filter of the preferences. */
+  readonly sources: readonly SourceId[];
+}
 
 export interface LibraryState {
   readonly searchText: string;
+  readonly browse: Browse | null;
+  readonly onlineFinds: OnlineFinds;
   readonly libraryFilter: LibraryFilter;
   /** The key of the chosen host tag; empty: none. */
   readonly tagFilter: string;
@@ -15,6 +26,9 @@ export interface LibraryState {
   readonly selectedResultId: string;
   /** Shown alone while nothing is searched; empty: none. */
   readonly revealedVersionId: string;
+  /** The chosen columns or sources are being saved. */
+  readonly columnsSaving: boolean;
+  readonly sourceFiltersSaving: boolean;
 
   /** By version id. */
   readonly fileNames: Readonly<Record<string, string>>;
@@ -33,11 +47,15 @@ export interface LibraryState {
 
 export const INITIAL_LIBRARY_STATE: LibraryState = {
   searchText: '',
+  browse: null,
+  onlineFinds: NO_ONLINE_FINDS,
   libraryFilter: 'all',
   tagFilter: '',
   sortOverride: null,
   selectedResultId: '',
   revealedVersionId: '',
+  columnsSaving: false,
+  sourceFiltersSaving: false,
   fileNames: {},
   missingMedia: new Set(),
   mediaRevision: 0,

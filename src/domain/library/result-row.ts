@@ -1,0 +1,47 @@
+import type { SourceId } from '../settings/vocabularies.ts';
+import type { LibraryVersion } from '../songs/library-version.ts';
+import type { CatalogRequestTrack, ProviderCatalogSong } from './online-songs.ts';
+
+/** What a catalog or a search knows of a song beside its library entry. */
+export interface SongFacts {
+  readonly dateAdded?: string;
+  readonly catalogNumber?: string;
+  readonly catalogBrandCode?: string;
+  readonly catalogBrandName?: string;
+}
+
+/** A song of the library, or a recording of the community catalog that isn't in it yet. */
+export interface LibraryResult extends LibraryVersion, SongFacts {
+  readonly catalogTrack?: CatalogRequestTrack;
+}
+
+/** One row of the song list. It has at most one of the last five: the way back to where it was found. */
+export interface SearchResultRow extends LibraryResult {
+  /** The id is that of a version of the show. */
+  readonly persisted: boolean;
+  readonly resultProvider: SourceId;
+  readonly durationSeconds?: number;
+  /** On YouTube. */
+  readonly channelName?: string;
+  readonly bpm?: number;
+  readonly musicalKey?: string;
+  readonly karaFunReceipt?: { readonly searchId: string; readonly songId: string; readonly catalog: string };
+  readonly partyTymeReceipt?: { readonly searchId: string; readonly videoId: string };
+  readonly youtubeSearchReceipt?: { readonly searchId: string; readonly videoId: string };
+  /** Nothing but a catalog entry: it can't be played. */
+  readonly catalogOnly?: ProviderCatalogSong;
+}
+
+/** Two rows with the same identity are the same recording. */
+export function resultIdentity({ id, source }: Pick<SearchResultRow, 'id' | 'source'>): string {
+  switch (source?.provider) {
+    case 'karafun':
+      return `karafun:${source.catalog}:${source.songId}`;
+    case 'partytyme':
+      return `partytyme:${source.catalog}:${source.videoId}`;
+    case 'youtube':
+      return `youtube:${source.videoId}`;
+    default:
+      return `local:${id}`;
+  }
+}

@@ -1,0 +1,21 @@
+import type { MergeOptions } from '../../../../src/domain/library/merge-results.ts';
+import type { CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
+
+/**
+ * What the searches outside the library have found for what is looked for now. Whoever searches there puts it here, and
+ * takes it away as soon as something else is looked for.
+ */
+export interface OnlineFinds
+  extends Pick<
+    MergeOptions,
+    'karaFunConnected' | 'partyTymeConnected' | 'karaFun' | 'partyTyme' | 'youtube' | 'catalogs'
+  > {
+  /** Of the Karaoke Nerds community catalog. */
+  readonly communityTracks: readonly CatalogTrack[];
+}
+
+export const NO_ONLINE_FINDS: OnlineFinds = {
+  karaFunConnected: false,
+  partyTymeConnected: false,
+  communityTracks: [],
+};

@@ -1,0 +1,85 @@
+import { useMemo } from 'react';
+import { matchesBrowseFacet } from '../../../../src/domain/library/browse-facet.ts';
+import { versionHasTag } from '../../../../src/domain/library/host-tags.ts';
+import { buildSearchResults, type MergeOptions } from '../../../../src/domain/library/merge-results.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
+import { derived } from '../../components/live-record.ts';
+import { useHost, useHostState } from '../host.ts';
+import type { HostState } from '../shell/host-state.ts';
+import { allowedLibrary } from '../show/queue.ts';
+import { useBatchedLookup } from './batched-lookup.ts';
+import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';
+
+const NONE: readonly never[] = [];
+
+export interface FoundSongs {
+  readonly rows: readonly SearchResultRow[];
+  /** The songs' files are still being asked for their brand. */
+  readonly loading: boolean;
+}
+
+/** Every song that is found, in the library and online, not sorted by a column yet. */
+export function useFoundSongs(): FoundSongs {
+  const { bridge } = useHost();
+  const results = useHostState(libraryResults);
+  const versions = useHostState(({ show }) => show?.versions ?? NONE);
+  const options = useHostState(mergeOptions);
+  const facet = useHostState(({ browse }) => browse?.facet ?? null);
+  const brands = useBatchedLookup(
+    useHostState(songsWithUnsureBrand),
+    useHostState(mediaDetailsRevision),
+    bridge.getLibraryMetadata,
+  );
+  const rows = useMemo(() => {
+    const matches = (row: SearchResultRow) =>
+      options.matches(row) && (!facet || matchesBrowseFacet(facet, row, brands.values.get(row.id) ?? null));
+    return buildSearchResults(results, { has: (id) => byId.has(versions, id) }, { ...options, matches });
+  }, [results, versions, options, facet, brands.values]);
+  return { rows, loading: brands.loading };
+}
+
+/** While a brand is looked through. */
+const songsWithUnsureBrand = derived(
+  (state: HostState) => [
+    state.browse?.facet?.kind === 'brand' && state.settings.sourceVisibility.local,
+    allowedLibrary(state),
+    state.fileNames,
+  ],
+  (browsing, allowed, fileNames): readonly string[] =>
+    browsing ? allowed.filter(({ id, source }) => !source && fileNames[id]).map(({ id }) => id) : NONE,
+);
+
+const mergeOptions = derived(
+  (state: HostState) => [
+    state.onlineFinds,
+    state.libraryFilter,
+    tagInForce(state),
+    sourceFilters(state),
+    state.settings.sourceVisibility,
+    state.settings.songBlacklist,
+    state.settings.artistBlacklist,
+    state.fileNames,
+    state.missingMedia,
+  ],
+  (finds, filter, tag, sources, sourceVisibility, songBlacklist, artistBlacklist, filenames, missingMedia) => {
+    const blacklist = compileSongBlacklist({ songBlacklist, artistBlacklist });
+    // Most searches outside know nothing of ratings and duets.
+    const unfiltered = filter === 'all';
+    return {
+      ...finds,
+      karaFun: unfiltered || filter === 'duets' ? finds.karaFun : null,
+      partyTyme: unfiltered ? finds.partyTyme : null,
+      catalogs: unfiltered ? finds.catalogs : null,
+      sourceFilters: sources,
+      sourceVisibility,
+      filenames,
+      missingMedia,
+      matches: (row: SearchResultRow) =>
+        (row.persisted || !blacklist.isBlocked(row)) &&
+        (filter !== 'duets' || row.isDuet === true) &&
+        (tag === '' || versionHasTag(row, tag)),
+    } satisfies MergeOptions;
+  },
+);

@@ -18,6 +18,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
+import { answerSong } from './stand-in-song.ts';
 
 /*
  * Takes the place of the main process inside the page: the real rules, nothing saved. The address says how it starts:
@@ -97,3 +98,4 @@ answer(collections.getMissingSongReviews, () => []);
 answer(library.getMissingLocalMedia, () => []);
 answer(library.getLibraryMetadata, () => ({}));
 answerLibraryFiles(bridge, { state: () => state, remove: (ids) => perform({ type: 'removeLocalVersions', ids }) });
+answerSong(bridge, { state: () => state, perform });

@@ -12,7 +12,8 @@ afterAll(() => host?.close());
 /** The first letter of the region at the left, in the middle and at the right, from top to bottom. */
 function arrangement() {
   return host.page.evaluate(() => {
-    const regions = { top: 'header', side: 'nav', main: 'main', queue: 'aside', footer: '[aria-label^=Playback]' };
+    // The top bar comes last: panels have headers of their own.
+    const regions = { main: 'main', queue: 'aside', footer: '[aria-label^=Playback]', side: 'nav', top: 'header' };
     const letterAt = (x: number, y: number) => {
       const element = document.elementFromPoint(x, y);
       return Object.entries(regions).find(([, selector]) => element?.closest(selector))?.[0][0] ?? '.';

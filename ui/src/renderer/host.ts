@@ -3,15 +3,17 @@ import type { HostCommand } from '../../../src/bridges/host-command.ts';
 import type { SettingsPatch } from '../../../src/domain/settings/settings.ts';
 import { createLiveRecord, type LiveRecord, useLiveRecord } from '../components/live-record.ts';
 import type { PageBridge } from './page-bridge.ts';
+import { createVolume } from './playback/volume.ts';
 import { type ActionRunner, createActionRunner } from './shell/action-runner.ts';
 import { type DialogName, type DialogSubjects, withoutDialogs } from './shell/dialogs.ts';
 import { type HostState, INITIAL_HOST_STATE } from './shell/host-state.ts';
 import { createNavigation, type Navigation } from './shell/navigation.ts';
 import { createNotices, type Notices } from './shell/notices.ts';
 import { createPageSettings, type PageSettings } from './shell/page-settings.ts';
+import { createPanelSizing, type PanelSizing } from './shell/panel-sizing.ts';
 
 /** What every panel of the host window works with. */
-export interface Host extends ActionRunner, Navigation {
+export interface Host extends ActionRunner, Navigation, PanelSizing {
   readonly bridge: PageBridge;
   readonly state: LiveRecord<HostState>;
   readonly notices: Notices;
@@ -20,6 +22,8 @@ export interface Host extends ActionRunner, Navigation {
   sendCommand(command: HostCommand, successText: string | null): Promise<void>;
   /** As an action: busy, then a notice if it failed. To tell of a failure yourself take `settings.write`. */
   saveSettings(patch: SettingsPatch): Promise<void>;
+  /** From 0 to 1; shown at once and saved as fast as it can be. */
+  setVolume(volume: number): void;
   openDialog<Name extends DialogName>(name: Name, subject: DialogSubjects[Name]): void;
   closeDialog(name: DialogName): void;
   /** Asks yes or no; no is what happens by itself. `action` stands on the button that says yes. */
@@ -43,6 +47,8 @@ export function createHost(bridge: PageBridge): Host {
     settings,
     ...runner,
     ...createNavigation(state, settings, notices),
+    ...createPanelSizing(state, settings, notices),
+    setVolume: createVolume(state, settings, notices),
     openDialog,
     closeDialog,
     sendCommand: (command, successText) => runner.runAction(() => bridge.command(command), successText),

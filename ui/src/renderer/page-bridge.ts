@@ -1,16 +1,7 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
-import type { HostActionResult } from '../../../src/bridges/show.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
-/** Where the song that plays is. */
-export interface TimelineSnapshot {
-  readonly generation: string | null;
-  /** Seconds. */
-  readonly position: number;
-  readonly duration: number;
-  readonly seekable: boolean;
-  readonly seeking: boolean;
-}
+export type { TimelineSnapshot } from '../../../src/bridges/playback.ts';
 
 export interface BackupReply {
   readonly status: 'saved' | 'cancelled' | 'failed' | 'cleanup-needed';
@@ -40,11 +31,6 @@ interface SongPreparer {
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
 interface LaterMembers {
-  playPause(): Promise<HostActionResult>;
-  restartTrack(): Promise<HostActionResult>;
-  getTimeline(): Promise<TimelineSnapshot>;
-  onTimeline(callback: (timeline: TimelineSnapshot) => void): () => void;
-  seek(input: { readonly generation: string; readonly position: number }): Promise<HostActionResult>;
   backupShow(): Promise<BackupReply>;
   retryBackupCleanup(): Promise<BackupReply>;
   restoreShow(): Promise<RestoreReply>;

@@ -1,13 +1,12 @@
+import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge, TimelineSnapshot } from '../page-bridge.ts';
+import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from '../shell/host-state.ts';
 
 const STEP_SECONDS = 15;
 
 /** Keeps a timeline that moves in steps, so that what is estimated from it isn't worked out several times a second. */
 export function followTimeline(bridge: PageBridge, state: LiveRecord<HostState>): void {
-  const { onTimeline, getTimeline } = bridge;
-  if (!onTimeline || !getTimeline) return;
   follow(
     state,
     ({ show }) => [show?.playback?.generationId ?? null],
@@ -19,11 +18,11 @@ export function followTimeline(bridge: PageBridge, state: LiveRecord<HostState>)
         const held = state.current.timeline;
         if (current && !(held && isSameStep(held, timeline))) state.change({ timeline });
       };
-      const unsubscribe = onTimeline((timeline) => {
+      const unsubscribe = bridge.onTimeline((timeline) => {
         pushed = true;
         take(timeline);
       });
-      getTimeline().then(
+      bridge.getTimeline().then(
         (timeline) => pushed || take(timeline),
         () => {},
       );

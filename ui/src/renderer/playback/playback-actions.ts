@@ -7,7 +7,7 @@ export const STAGED_BLOCKED =
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {
-  if (!bridge.playPause || state.current.playPauseRunning) return;
+  if (state.current.playPauseRunning) return;
   if (!playingRequest(state.current) && isStagedBlocked(state.current)) {
     notices.show(STAGED_BLOCKED, 'error');
     return;
@@ -24,8 +24,7 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
 }
 
 export async function restartTrack({ bridge, runAction }: Host): Promise<void> {
-  const { restartTrack: restart } = bridge;
-  if (restart) await runAction(restart, null);
+  await runAction(bridge.restartTrack, null);
 }
 
 export async function skipCurrent({ state, confirm, sendCommand }: Host): Promise<void> {
@@ -36,13 +35,11 @@ export async function skipCurrent({ state, confirm, sendCommand }: Host): Promis
 }
 
 export async function seekBy({ bridge, runAction }: Host, seconds: number): Promise<void> {
-  const { getTimeline, seek } = bridge;
-  if (!getTimeline || !seek) return;
   await runAction(async () => {
-    const { generation, position, duration, seekable, seeking } = await getTimeline();
+    const { generation, position, duration, seekable, seeking } = await bridge.getTimeline();
     if (generation === null || !seekable || seeking) {
       return { ok: false, error: 'The current song is not ready to seek.' };
     }
-    return seek({ generation, position: Math.max(0, Math.min(duration - 0.001, position + seconds)) });
+    return bridge.seek({ generation, position: Math.max(0, Math.min(duration - 0.001, position + seconds)) });
   }, null);
 }

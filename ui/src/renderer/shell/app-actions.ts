@@ -96,8 +96,8 @@ function saveFromMenu({ bridge, state, saveSettings }: Host, patch: () => Settin
 }
 
 function applyBuiltInLayout(host: Host, layout: HostLayout): void {
-  const { settings, windowWidth } = host.state.current;
-  saveFromMenu(host, () => builtInHostView(layout, settings.hostPanelSizes, windowWidth));
+  const { panelSizes, windowWidth } = host.state.current;
+  saveFromMenu(host, () => builtInHostView(layout, panelSizes, windowWidth));
 }
 
 async function importInLibrary(host: Host, kind: 'files' | 'folder'): Promise<void> {

@@ -5,6 +5,7 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../components/field.tsx';
 import { useHost } from '../host.ts';
+import messages from './dialog-message.module.css';
 import styles from './host-setup-dialog.module.css';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
@@ -73,7 +74,7 @@ export function HostSetupDialog() {
           onChange={(event) => setLocalControl(event.target.checked)}
         />
       )}
-      <p className={styles.message} role="alert">
+      <p className={messages.message} role="alert">
         {message}
       </p>
       <DialogButtons>

@@ -6,15 +6,19 @@ import { AddToQueueDialog } from '../show/add-to-queue-dialog.tsx';
 import { EditRequestDialog } from '../show/edit-request-dialog.tsx';
 import { HostSetupDialog } from './host-setup-dialog.tsx';
 import { QuestionDialog } from './question-dialog.tsx';
+import { SaveViewDialog } from './save-view-dialog.tsx';
+import { VisiblePanelsDialog } from './visible-panels-dialog.tsx';
 
 /** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
 export function OpenDialogs() {
-  const { hostSetup, addToQueue, editRequest, editSong, libraryFiles, missingFiles, question } = useHostState(
-    (state) => state.dialogs,
-  );
+  const dialogs = useHostState((state) => state.dialogs);
+  const { hostSetup, saveView, visiblePanels, addToQueue, editRequest, question } = dialogs;
+  const { editSong, libraryFiles, missingFiles } = dialogs;
   return (
     <>
       {hostSetup && <HostSetupDialog />}
+      {saveView && <SaveViewDialog />}
+      {visiblePanels && <VisiblePanelsDialog />}
       {addToQueue && <AddToQueueDialog {...addToQueue} />}
       {editRequest && <EditRequestDialog {...editRequest} />}
       {editSong && <EditSongDialog key={editSong.versionId} {...editSong} />}

@@ -1,4 +1,5 @@
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
+import type { HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import type { Settings } from '../../../../src/domain/settings/settings.ts';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
 import type { NoticeTone } from '../../components/notice.tsx';
@@ -26,6 +27,8 @@ export interface ShellState {
   readonly accentCycling: boolean;
   /** The search field takes the focus as soon as it is there. */
   readonly searchFocusWanted: boolean;
+  /** As the host wants them, also while they are being changed. `panelRanges` says what fits the window. */
+  readonly panelSizes: HostPanelSizes;
   /** In page pixels, which grow with the zoom. */
   readonly windowWidth: number;
   readonly windowHeight: number;
@@ -44,6 +47,7 @@ export const INITIAL_SHELL_STATE: ShellState = {
   actionsRunning: 0,
   accentCycling: false,
   searchFocusWanted: false,
+  panelSizes: DEFAULT_SETTINGS.hostPanelSizes,
   windowWidth: 1440,
   windowHeight: 900,
 };

@@ -1,0 +1,80 @@
+import { Button } from '../../components/button.tsx';
+import { useLiveRecord } from '../../components/live-record.ts';
+import { Tooltip } from '../../components/tooltip.tsx';
+import { useHostState } from '../host.ts';
+import { isBusy } from '../shell/host-state.ts';
+import { shortcutHint } from '../shell/keyboard.ts';
+import { formatClock } from './clock-text.ts';
+import styles from './position-bar.module.css';
+import { SteadySlider } from './steady-slider.tsx';
+import { canMove, type FollowedTrack } from './track-position.ts';
+
+const MOVING_KEYS = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'];
+
+export function PositionBar({ track }: { readonly track: FollowedTrack }) {
+  const current = useLiveRecord(track.position, (position) => position);
+  const busy = useHostState(isBusy);
+  const isOff = busy || !canMove(current);
+  const { timeline, held, seekingTo } = current;
+  const duration = timeline?.duration ?? 0;
+  const playedSeconds = timeline?.position ?? 0;
+  const shown = held ?? seekingTo ?? playedSeconds;
+  const elapsed = formatClock(shown);
+
+  const seek = (seconds: number) => (isOff ? track.release() : void track.seek(seconds));
+  const letGo = () => {
+    const { held } = track.position.current;
+    if (held !== null) seek(held);
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: no form, so no fieldset.
+    <div className={styles.position} role="group" aria-label="Track position">
+      <Jump label="Rewind 10 seconds" action="seekBackward" isOff={isOff} onJump={() => seek(playedSeconds - 10)}>
+        ↶ 10s
+      </Jump>
+      <output aria-label="Elapsed time" aria-live="off">
+        {elapsed}
+      </output>
+      <SteadySlider
+        aria-label="Playback position"
+        aria-valuetext={`${elapsed} of ${formatClock(duration)}`}
+        isOff={isOff}
+        min={0}
+        max={duration || 1}
+        step={0.1}
+        value={shown}
+        onChange={(event) => track.hold(event.target.valueAsNumber)}
+        onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+        onPointerUp={letGo}
+        onPointerCancel={track.release}
+        onKeyUp={(event) => MOVING_KEYS.includes(event.key) && letGo()}
+        onBlur={letGo}
+      />
+      <output aria-label="Remaining time" aria-live="off">
+        −{formatClock(duration - shown)}
+      </output>
+      <Jump label="Forward 10 seconds" action="seekForward" isOff={isOff} onJump={() => seek(playedSeconds + 10)}>
+        10s ↷
+      </Jump>
+    </div>
+  );
+}
+
+interface JumpProps {
+  readonly label: string;
+  readonly action: 'seekBackward' | 'seekForward';
+  readonly isOff: boolean;
+  readonly onJump: () => void;
+  readonly children: string;
+}
+
+function Jump({ label, action, isOff, onJump, children }: JumpProps) {
+  const tip = useHostState((state) => shortcutHint(state.shortcuts, label, action));
+  return (
+    <Tooltip text={tip}>
+      <Button aria-label={label} aria-disabled={isOff || undefined} onClick={() => isOff || onJump()}>
+        {children}
+      </Button>
+    </Tooltip>
+  );
+}

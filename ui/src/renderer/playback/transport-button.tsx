@@ -1,0 +1,33 @@
+import type { ShortcutActionId } from '../../../../src/domain/settings/shortcuts.ts';
+import { IconButton } from '../../components/button.tsx';
+import type { IconName } from '../../components/icon.tsx';
+import { useHostState } from '../host.ts';
+import { shortcutHint } from '../shell/keyboard.ts';
+import styles from './transport-button.module.css';
+
+export interface TransportButtonProps {
+  readonly icon: IconName;
+  readonly label: string;
+  /** Whose keys the tip names. */
+  readonly action: ShortcutActionId;
+  /** What the tip says in place of the label and its keys; null: those. */
+  readonly tip?: string | null;
+  readonly isOff: boolean;
+  readonly isMain?: boolean;
+  readonly onPress: () => void;
+}
+
+/** Keeps the focus while it can't be pressed: each press makes the window busy for a moment. */
+export function TransportButton({ icon, label, action, tip, isOff, isMain, onPress }: TransportButtonProps) {
+  const hint = useHostState((state) => shortcutHint(state.shortcuts, label, action));
+  return (
+    <IconButton
+      className={isMain ? styles.main : styles.button}
+      icon={icon}
+      label={label}
+      tip={tip ?? hint}
+      aria-disabled={isOff || undefined}
+      onClick={() => isOff || onPress()}
+    />
+  );
+}

@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import {
+  DEFAULT_HOST_VISIBLE_PANELS,
+  HOST_PANELS,
+  type HostVisiblePanels,
+} from '../../../../src/domain/settings/host-layout.ts';
+import { Button } from '../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { CheckBox } from '../../components/field.tsx';
+import { useHost, useHostState } from '../host.ts';
+import styles from './dialog-message.module.css';
+
+/** Each change acts and is saved at once. */
+export function VisiblePanelsDialog() {
+  const { settings, closeDialog } = useHost();
+  const saved = useHostState((state) => state.settings.hostVisiblePanels);
+  const [saving, setSaving] = useState<HostVisiblePanels | null>(null);
+  const [message, setMessage] = useState('');
+  const panels = saving ?? saved;
+
+  const save = async (hostVisiblePanels: HostVisiblePanels) => {
+    if (saving) return;
+    setMessage('');
+    setSaving(hostVisiblePanels);
+    try {
+      await settings.write({ hostVisiblePanels });
+    } catch {
+      setMessage('Could not save the panel visibility. Check that Melvane can write to its settings file.');
+    }
+    setSaving(null);
+  };
+  const close = () => saving || closeDialog('visiblePanels');
+  // Not really disabled during a save: the focus would be lost with each change.
+  const waiting = saving ? { 'aria-disabled': true } : {};
+  return (
+    <Dialog title="Choose Visible Panels" onCancel={close} onSubmit={close}>
+      <div>
+        {HOST_PANELS.map(({ id, label }) => (
+          <CheckBox
+            key={id}
+            label={label}
+            checked={panels[id]}
+            onChange={(event) => save({ ...saved, [id]: event.target.checked })}
+            {...waiting}
+          />
+        ))}
+      </div>
+      <p className={styles.message} role="alert">
+        {message}
+      </p>
+      <DialogButtons>
+        <Button onClick={() => save(DEFAULT_HOST_VISIBLE_PANELS)} {...waiting}>
+          Reset Visible Panels
+        </Button>
+        <Button type="submit" tone="primary" {...waiting}>
+          Done
+        </Button>
+      </DialogButtons>
+    </Dialog>
+  );
+}

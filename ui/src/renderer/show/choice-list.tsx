@@ -34,7 +34,11 @@ export function ChoiceList<Item extends { readonly id: string }>(props: ChoiceLi
   const current = Math.max(0, chosen);
   const focusWanted = useRef(false);
 
-  const chooseRow = (index: number) => {
+  const choose = ({ target }: { readonly target: EventTarget }) => {
+    const item = items[rowOf(target) ?? -1];
+    if (item && item.id !== chosenId) onChoose(item.id);
+  };
+  const moveTo = (index: number) => {
     const item = items[Math.max(0, Math.min(index, items.length - 1))];
     if (!item) return;
     // It may not be drawn yet.
@@ -59,16 +63,16 @@ export function ChoiceList<Item extends { readonly id: string }>(props: ChoiceLi
     if (defaultPrevented || event.ctrlKey || event.altKey || event.shiftKey || event.metaKey) return;
     const from = rowOf(target);
     if (from === null || !isRow(target)) return;
-    const places: Readonly<Record<string, number>> = {
+    const rows: Readonly<Record<string, number>> = {
       ArrowUp: from - 1,
       ArrowDown: from + 1,
       Home: 0,
       End: items.length - 1,
     };
-    const to = places[key];
+    const to = rows[key];
     if (to === undefined) return;
     event.preventDefault();
-    chooseRow(to);
+    moveTo(to);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
@@ -76,10 +80,8 @@ export function ChoiceList<Item extends { readonly id: string }>(props: ChoiceLi
       ref={scroller}
       className={classNames(styles.scroller, className)}
       onKeyDown={keyDown}
-      onFocus={({ target }) => {
-        const item = items[rowOf(target) ?? -1];
-        if (item && item.id !== chosenId) onChoose(item.id);
-      }}
+      onFocus={choose}
+      onClick={choose}
       {...rest}
     >
       <DrawnRows

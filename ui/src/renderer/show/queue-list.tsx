@@ -1,7 +1,6 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useState } from 'react';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
 import { QUEUE_SCOPE } from '../shell/keyboard.ts';
 import { ChoiceList, isRow, rowOf } from './choice-list.tsx';
 import { describeRequest } from './describe-request.ts';
@@ -9,6 +8,7 @@ import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';
 import { QueueRow, waitText } from './queue-row.tsx';
 import { turnStatus } from './turn-status.ts';
+import { useTurnDrag } from './use-turn-drag.ts';
 import { turnPlaces, waitingTurns } from './waiting-turns.ts';
 
 interface OpenMenu {
@@ -19,7 +19,7 @@ interface OpenMenu {
 
 /** Everyone who waits, in the order in which they will sing. */
 export function QueueList() {
-  const { state, sendCommand } = useHost();
+  const { state } = useHost();
   const show = useHostState((current) => current.show);
   const settings = useHostState((current) => current.settings);
   const now = useHostState((current) => current.now);
@@ -45,43 +45,7 @@ export function QueueList() {
     openMenu(event, left, top);
   };
 
-  const dragged = useRef<string | null>(null);
-  const [dropTargetId, setDropTargetId] = useState<string | null>(null);
-  /** The turn that the dragged one would land above. */
-  const dropTarget = (event: DragEvent) => {
-    const turn = turnOf(event);
-    const isTaken = turn && dragged.current !== null && dragged.current !== turn.id && !isBusy(state.current);
-    return isTaken ? turn.id : null;
-  };
-  const dragStart = (event: DragEvent) => {
-    const turn = turnOf(event);
-    if (!turn || isBusy(state.current)) return event.preventDefault();
-    dragged.current = turn.id;
-    event.dataTransfer.effectAllowed = 'move';
-    event.dataTransfer.setData('text/plain', turn.id);
-  };
-  const dragOver = (event: DragEvent) => {
-    const id = dropTarget(event);
-    setDropTargetId(id);
-    if (id === null) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = 'move';
-  };
-  const dragLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
-    if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropTargetId(null);
-  };
-  const drop = (event: DragEvent) => {
-    const beforeRequestId = dropTarget(event);
-    const requestId = dragged.current;
-    dragEnd();
-    if (beforeRequestId === null || requestId === null) return;
-    event.preventDefault();
-    void sendCommand({ type: 'moveRequest', requestId, beforeRequestId }, null);
-  };
-  const dragEnd = () => {
-    dragged.current = null;
-    setDropTargetId(null);
-  };
+  const { dropTargetId, handlers: dragHandlers } = useTurnDrag((event) => turnOf(event)?.id ?? null);
 
   if (!show || turns.length === 0) {
     return (
@@ -102,11 +66,7 @@ export function QueueList() {
         onChoose={choose}
         onKeyDown={keyDown}
         onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
-        onDragStart={dragStart}
-        onDragOver={dragOver}
-        onDragLeave={dragLeave}
-        onDrop={drop}
-        onDragEnd={dragEnd}
+        {...dragHandlers}
         row={({ id, request, preparation, wait }, place) => {
           const { singer, title } = describeRequest(show, request);
           const { text: status, isNext } = turnStatus(show, settings, now, request);

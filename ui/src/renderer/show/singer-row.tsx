@@ -1,4 +1,5 @@
-import { type MouseEvent, memo, useState } from 'react';
+import { type MouseEvent, memo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { timedSingerReturnAt } from '../../../../src/domain/show/singer-availability.ts';
 import { SINGER_ON_HOLD, type Singer } from '../../../../src/domain/show/state.ts';
 import { classNames } from '../../components/class-names.ts';
@@ -32,6 +33,11 @@ export const SingerRow = memo(function SingerRow(props: SingerRowProps) {
   const [absence, setAbsence] = useState('5');
 
   const earned = [points !== null && `${points} points`, credits !== null && `${credits} applause credits`];
+  const actions = useRef<HTMLButtonElement>(null);
+  const endRenaming = () => {
+    flushSync(() => setRenaming(false));
+    actions.current?.focus();
+  };
   const openBelow = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();
     setMenu({ x: left, y: bottom });
@@ -50,7 +56,7 @@ export const SingerRow = memo(function SingerRow(props: SingerRowProps) {
       }}
     >
       {renaming ? (
-        <RenameSinger singer={singer} onClose={() => setRenaming(false)} />
+        <RenameSinger singer={singer} onClose={endRenaming} />
       ) : (
         <>
           <strong dir="auto" title={singer.name}>
@@ -60,7 +66,13 @@ export const SingerRow = memo(function SingerRow(props: SingerRowProps) {
             {isOnHold ? 'On hold' : minutes > 0 ? `Unavailable · back in ${minutes} min` : 'Available'}
           </span>
           <span className={styles.earned}>{earned.filter(Boolean).join(' · ')}</span>
-          <button type="button" aria-label={`Actions for ${singer.name}`} aria-haspopup="menu" onClick={openBelow}>
+          <button
+            ref={actions}
+            type="button"
+            aria-label={`Actions for ${singer.name}`}
+            aria-haspopup="menu"
+            onClick={openBelow}
+          >
             ⋯
           </button>
         </>

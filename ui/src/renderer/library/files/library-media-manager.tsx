@@ -13,7 +13,7 @@ import { isImporting } from '../library-state.ts';
 import styles from './file-dialogs.module.css';
 import { ImportProgress } from './import-progress.tsx';
 import { importedSongs, matching, sourceFolders } from './imported-items.ts';
-import { useKeptFocus } from './kept-focus.ts';
+import { keepFocus } from './keep-focus.ts';
 import { PagedList } from './paged-list.tsx';
 
 const isImportOpen = (state: HostState) => state.importPickerOpen || isImporting(state);
@@ -31,7 +31,6 @@ export function LibraryMediaManager() {
   const [running, setRunning] = useState(false);
   const [notice, setNotice] = useState('');
   const [error, setError] = useState('');
-  const content = useKeptFocus();
 
   const songs = useMemo(() => importedSongs(entries ?? [], versions ?? []), [entries, versions]);
   const folders = useMemo(() => sourceFolders(songs), [songs]);
@@ -80,7 +79,7 @@ export function LibraryMediaManager() {
       : 'No source folders.';
   return (
     <Dialog title="Manage Library Files and Folders" width={760} onCancel={running ? null : close}>
-      <div ref={content} className={styles.content}>
+      <div ref={keepFocus} className={styles.content}>
         <div className={styles.controls}>
           <fieldset aria-label="View imported items">
             {viewButton('songs', `Songs (${songs.length})`)}

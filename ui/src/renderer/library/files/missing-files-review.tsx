@@ -11,7 +11,7 @@ import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
 import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
 import styles from './file-dialogs.module.css';
 import { matching } from './imported-items.ts';
-import { useKeptFocus } from './kept-focus.ts';
+import { keepFocus } from './keep-focus.ts';
 import { useMediaReview } from './media-review.ts';
 import { PagedList } from './paged-list.tsx';
 
@@ -25,7 +25,6 @@ export function MissingFilesReview() {
   const [searchText, setSearchText] = useState('');
   const [running, setRunning] = useState(false);
   const [outcome, setOutcome] = useState<LibraryFileResult | null>(null);
-  const content = useKeptFocus();
 
   const issues = result?.issues ?? NO_ISSUES;
   const songs = useMemo(
@@ -66,7 +65,7 @@ export function MissingFilesReview() {
       width={760}
       onCancel={running ? null : close}
     >
-      <div ref={content} className={styles.content}>
+      <div ref={keepFocus} className={styles.content}>
         <div className={styles.controls}>
           <p role="status">
             {checking && <Spinner />}

@@ -81,3 +81,36 @@ test('requests are accepted with one key after the other', async () => {
   await says('main', 'No requests waiting for review.');
   expect(await page.$$eval('aside [role=option]', (rows) => rows.length)).toBe(13);
 });
+
+test('a new singer stays chosen when the request is refused, and the next try takes the same one', async () => {
+  const { page, load } = host;
+  await load(START);
+  const allow = (excludeVersionIds: readonly string[]) =>
+    page.evaluate(
+      (excluded) =>
+        qmr.command({
+          type: 'setPolicy',
+          policy: { ageRestricted: false, includeVersionIds: null, excludeVersionIds: excluded },
+        }),
+      excludeVersionIds,
+    );
+  await page.type('input[type=search]', 'porch light');
+  await page.locator('main [role=option]').click();
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('dialog select');
+  await page.select('dialog select', 'new singer');
+  await page.keyboard.type('Wilhelmina');
+
+  await allow(['version-4']);
+  await page.keyboard.press('Enter');
+  await says('dialog [role=alert]', 'Could not add request: Version is not available');
+  expect(await focused()).toBe('Add to Queue');
+  expect(await page.$eval('dialog select', (select) => select.selectedOptions[0]?.textContent)).toBe('Wilhelmina');
+
+  await allow([]);
+  await page.keyboard.press('Enter');
+  await says('aside [role=option]', 'Wilhelmina');
+  await click('Singers');
+  const names = await page.$$eval('main li strong', (all) => all.map((name) => name.textContent));
+  expect(names.filter((name) => name === 'Wilhelmina')).toHaveLength(1);
+});

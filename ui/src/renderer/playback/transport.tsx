@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react';
+import { classNames } from '../../components/class-names.ts';
 import { useLiveRecord } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
@@ -117,23 +118,21 @@ function Volume() {
   );
 }
 
-/** One line for all: why nothing starts while nothing plays, and what went wrong with the position while a song does. */
+/** One place for all: why nothing starts while nothing plays, and what went wrong with the position of a song. */
 function Message({ track }: { readonly track: FollowedTrack }) {
   const error = useLiveRecord(track.position, (position) => position.error);
-  const waiting = useHostState(startMessage);
-  const text = error || waiting;
+  const blocked = useHostState(isNextBlocked);
+  const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
+  const [tone, text] = error
+    ? [styles.error, error]
+    : blocked
+      ? [styles.warning, STAGED_BLOCKED]
+      : [null, seconds > 0 ? `Next song in ${seconds}s` : ''];
   return (
-    <p className={error ? styles.error : styles.message} role="status" title={text}>
+    <p className={classNames(styles.message, tone)} role="status" title={text}>
       {text}
     </p>
   );
 }
 
 const isNextBlocked = (state: HostState) => !playingRequest(state) && isStagedBlocked(state);
-
-function startMessage(state: HostState): string {
-  if (playingRequest(state)) return '';
-  if (isStagedBlocked(state)) return STAGED_BLOCKED;
-  const seconds = pauseSecondsLeft(state);
-  return seconds > 0 ? `Next song in ${seconds}s` : '';
-}

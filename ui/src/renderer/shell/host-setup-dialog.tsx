@@ -74,7 +74,7 @@ export function HostSetupDialog() {
           onChange={(event) => setLocalControl(event.target.checked)}
         />
       )}
-      <p className={messages.message} role="alert">
+      <p className={messages.longMessage} role="alert">
         {message}
       </p>
       <DialogButtons>

@@ -79,6 +79,8 @@ export function PanelSeparator({ label, panel, orientation, reverse, className }
       aria-valuenow={shown}
       aria-valuemin={minimum}
       aria-valuemax={maximum}
+      // Else the browser would start to drag the row of a list that has come under the place of the press.
+      onMouseDown={(event) => event.preventDefault()}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={end}

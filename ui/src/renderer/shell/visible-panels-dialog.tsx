@@ -45,7 +45,7 @@ export function VisiblePanelsDialog() {
           />
         ))}
       </div>
-      <p className={styles.message} role="alert">
+      <p className={styles.longMessage} role="alert">
         {message}
       </p>
       <DialogButtons>

@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+const text = (label: string) => host.page.$eval(`[aria-label="${label}"]`, (element) => element.textContent);
+const focused = () => host.page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+const stage = () => host.page.$eval('header [role=status]', (line) => line.textContent?.split(' ·')[0]);
+const press = async (...keys: readonly ('Tab' | 'Space' | 'End' | 'Enter' | 'Home' | 'ArrowLeft')[]) => {
+  for (const key of keys) await host.page.keyboard.press(key);
+};
+
+test('by keyboard alone: pause, go on, move the song and the volume, each from where the focus is', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.focus('[aria-label^="Previous"]');
+  await press('Tab', 'Space');
+  await expect.poll(stage).toBe('Paused');
+  expect(await focused()).toBe('Play/Pause');
+  await press('Space');
+  await expect.poll(stage).toBe('On stage');
+
+  await press('Tab', 'Tab', 'Tab', 'Enter');
+  await expect.poll(() => text('Elapsed time')).toBe('1:14');
+  expect(await focused()).toBe('Rewind 10 seconds');
+  await press('Tab', 'End');
+  await expect.poll(() => text('Remaining time')).toBe('−0:00');
+  await press('Home');
+  await expect.poll(() => text('Elapsed time')).toBe('0:00');
+  expect(await page.evaluate(() => qmr.getTimeline().then(({ position }) => position))).toBe(0);
+
+  await press('Tab', 'Tab', 'ArrowLeft', 'ArrowLeft');
+  const volume = () => page.evaluate(() => qmr.getSettings().then(({ settings }) => settings.masterVolume));
+  await expect.poll(volume).toBe(0.98);
+  expect(await focused()).toBe('Global Volume');
+});
+
+test('the song moves when the slider is let go, not before', async () => {
+  const { page, load } = host;
+  await load(START);
+  const slider = await (await page.$('[aria-label="Playback position"]'))?.boundingBox();
+  const [left, width, y] = [slider?.x ?? 0, slider?.width ?? 0, (slider?.y ?? 0) + 12];
+  const position = () => page.evaluate(() => qmr.getTimeline().then((timeline) => timeline.position));
+  await page.mouse.move(left + width / 3, y);
+  await page.mouse.down();
+  await page.mouse.move(left + width / 2, y, { steps: 3 });
+  expect(await text('Elapsed time')).toBe('2:06');
+  expect(await position()).toBe(84);
+  await page.mouse.up();
+  await expect.poll(position).toBeCloseTo(126, 0);
+});
+
+test('between songs it says why Play has to wait', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { pauseIntervalSeconds: 30 } });
+  await page.evaluate("chooseFromMenu('skip')");
+  await page.locator('dialog button[type=submit]').click();
+  await page.waitForSelector('::-p-text(Next song in)');
+  expect(await page.$eval('[aria-label="Play/Pause"]', (button) => button.ariaDisabled)).toBe('true');
+  expect(await text('Playback controls')).toContain('Player readyNo song selected');
+});

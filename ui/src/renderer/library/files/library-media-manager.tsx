@@ -101,14 +101,14 @@ export function LibraryMediaManager() {
           value={searchText}
           onChange={(event) => setSearchText(event.target.value)}
         />
-        {(importStarted || importing) && <ImportProgress />}
-        {notice && <p role="status">{notice}</p>}
-        {(error || failed) && (
-          <p className={styles.error} role="alert">
-            {error || 'Could not read the imported library. Close and reopen this window to retry.'}
-          </p>
-        )}
         <div className={styles.items}>
+          {(importStarted || importing) && <ImportProgress />}
+          {notice && <p role="status">{notice}</p>}
+          {(error || failed) && (
+            <p className={styles.error} role="alert">
+              {error || 'Could not read the imported library. Close and reopen this window to retry.'}
+            </p>
+          )}
           {!entries && !failed && <EmptyNote tone="loading">Reading the library…</EmptyNote>}
           {entries && count === 0 && <EmptyNote>{nothing}</EmptyNote>}
           {view === 'songs' ? (

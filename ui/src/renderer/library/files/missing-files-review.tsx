@@ -83,13 +83,13 @@ export function MissingFilesReview() {
             {checking ? 'Cancel Check' : 'Check Again'}
           </SteadyButton>
         </div>
-        {notice && <p role="status">{notice}</p>}
-        {problem && (
-          <p className={styles.error} role="alert">
-            {problem}
-          </p>
-        )}
         <div className={styles.items}>
+          {notice && <p role="status">{notice}</p>}
+          {problem && (
+            <p className={styles.error} role="alert">
+              {problem}
+            </p>
+          )}
           {songs.length > 0 && (
             <TextField
               type="search"

@@ -113,10 +113,11 @@ export function LibraryMediaManager() {
           {entries && count === 0 && <EmptyNote>{nothing}</EmptyNote>}
           {view === 'songs' ? (
             <PagedList
-              key={`songs ${searchText}`}
+              key="songs"
               label="Imported songs"
               items={shownSongs}
               pageSize={MEDIA_MANAGER_PAGE_SIZE}
+              query={searchText}
               row={({ id, title, artist, filename }) => (
                 <ItemRow key={id} title={title} details={[artist, filename]}>
                   <SteadyButton
@@ -131,10 +132,11 @@ export function LibraryMediaManager() {
             />
           ) : (
             <PagedList
-              key={`folders ${searchText}`}
+              key="folders"
               label="Source folders"
               items={shownFolders}
               pageSize={MEDIA_MANAGER_PAGE_SIZE}
+              query={searchText}
               row={({ path, songCount, songId }) => (
                 <ItemRow
                   key={path}

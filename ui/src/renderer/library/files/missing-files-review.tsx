@@ -100,10 +100,10 @@ export function MissingFilesReview() {
           )}
           {songs.length > 0 && shown.length === 0 && <EmptyNote>No files match this search.</EmptyNote>}
           <PagedList
-            key={searchText}
             label="Missing files"
             items={shown}
             pageSize={MEDIA_REVIEW_PAGE_SIZE}
+            query={searchText}
             unit=" Page"
             row={({ id, title, artist, filename, reason }) => (
               <li key={id}>

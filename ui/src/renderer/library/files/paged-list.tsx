@@ -6,17 +6,19 @@ export interface PagedListProps<Item> {
   readonly label: string;
   readonly items: readonly Item[];
   readonly pageSize: number;
+  /** What was asked for: something else begins at the first page again. */
+  readonly query: string;
   /** What the buttons of the pager say after "Previous" and "Next". */
   readonly unit?: string;
   /** Draws one row: an `li` with a key. */
   readonly row: (item: Item) => ReactNode;
 }
 
-/** Begins at its first page; to go back there, give it another key. */
-export function PagedList<Item>({ label, items, pageSize, unit, row }: PagedListProps<Item>) {
-  const [wanted, setPage] = useState(0);
+export function PagedList<Item>({ label, items, pageSize, query, unit, row }: PagedListProps<Item>) {
+  const [turnedTo, setTurnedTo] = useState({ query, page: 0 });
   const pages = Math.max(1, Math.ceil(items.length / pageSize));
-  const page = Math.min(wanted, pages - 1);
+  const page = Math.min(turnedTo.query === query ? turnedTo.page : 0, pages - 1);
+  const turnTo = (next: number) => setTurnedTo({ query, page: next });
   return (
     <>
       <ul key={page} aria-label={label} className={styles.list}>
@@ -26,8 +28,8 @@ export function PagedList<Item>({ label, items, pageSize, unit, row }: PagedList
         <Pager
           text={`Page ${page + 1} of ${pages}`}
           {...(unit && { unit })}
-          onPrevious={page > 0 ? () => setPage(page - 1) : null}
-          onNext={page < pages - 1 ? () => setPage(page + 1) : null}
+          onPrevious={page > 0 ? () => turnTo(page - 1) : null}
+          onNext={page < pages - 1 ? () => turnTo(page + 1) : null}
         />
       )}
     </>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { LibraryMediaEntry, LocalMediaRemoval } from '../../../../../src/bridges/library.ts';
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
@@ -13,6 +13,7 @@ import { isImporting } from '../library-state.ts';
 import styles from './file-dialogs.module.css';
 import { ImportProgress } from './import-progress.tsx';
 import { importedSongs, matching, sourceFolders } from './imported-items.ts';
+import { ItemRow } from './item-row.tsx';
 import { keepFocus } from './keep-focus.ts';
 import { PagedList } from './paged-list.tsx';
 
@@ -119,7 +120,7 @@ export function LibraryMediaManager() {
               pageSize={MEDIA_MANAGER_PAGE_SIZE}
               query={searchText}
               row={({ id, title, artist, filename }) => (
-                <ItemRow key={id} title={title} details={[artist, filename]}>
+                <ItemRow key={id} title={title} lines={[[artist, filename]]}>
                   <SteadyButton
                     aria-label={`Remove ${title} from library`}
                     disabled={isBlocked}
@@ -141,7 +142,7 @@ export function LibraryMediaManager() {
                 <ItemRow
                   key={path}
                   title={path}
-                  details={[`${songCount} ${songCount === 1 ? 'song' : 'songs'} in this folder`]}
+                  lines={[[`${songCount} ${songCount === 1 ? 'song' : 'songs'} in this folder`]]}
                 >
                   <SteadyButton
                     aria-label={`Remove folder ${path} from library`}
@@ -189,23 +190,4 @@ function useMediaEntries(): MediaEntries {
     };
   }, [bridge, versions, mediaRevision]);
   return read;
-}
-
-interface ItemRowProps {
-  readonly title: string;
-  readonly details: readonly string[];
-  /** What can be done with it. */
-  readonly children: ReactNode;
-}
-
-function ItemRow({ title, details, children }: ItemRowProps) {
-  return (
-    <li>
-      <div className={styles.item}>
-        <strong dir="auto">{title}</strong>
-        <p>{details.filter(Boolean).join(' · ')}</p>
-      </div>
-      {children}
-    </li>
-  );
 }

@@ -11,6 +11,7 @@ import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
 import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
 import styles from './file-dialogs.module.css';
 import { matching } from './imported-items.ts';
+import { ItemRow } from './item-row.tsx';
 import { keepFocus } from './keep-focus.ts';
 import { useMediaReview } from './media-review.ts';
 import { PagedList } from './paged-list.tsx';
@@ -106,12 +107,7 @@ export function MissingFilesReview() {
             query={searchText}
             unit=" Page"
             row={({ id, title, artist, filename, reason }) => (
-              <li key={id}>
-                <div className={styles.item}>
-                  <strong dir="auto">{title}</strong>
-                  <p dir="auto">{artist || 'Unknown Artist'}</p>
-                  <p>{[reason, filename].filter(Boolean).join(' · ')}</p>
-                </div>
+              <ItemRow key={id} title={title} lines={[[artist || 'Unknown Artist'], [reason, filename]]}>
                 <SteadyButton aria-label={`Relink file for ${title}`} disabled={isBlocked} onClick={() => relink(id)}>
                   Relink File…
                 </SteadyButton>
@@ -131,7 +127,7 @@ export function MissingFilesReview() {
                     Remove Folder…
                   </SteadyButton>
                 )}
-              </li>
+              </ItemRow>
             )}
           />
         </div>

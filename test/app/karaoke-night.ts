@@ -56,11 +56,11 @@ export function songFile(profile: string, id: string): string {
   return join(profile, 'songs', `${id}.mp4`);
 }
 
-/** A counting picture with a tone: its colour and pitch are the song's own. */
+/** A counting picture, too grainy to be small, with a tone of the song's own. */
 export function makeSong(path: string, { id, seconds }: Song): void {
   const pitch = 200 + ([...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 40) * 10;
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', `testsrc=size=320x180:rate=25:duration=${seconds}`],
+    ...['-v', 'error', '-f', 'lavfi', '-i', `testsrc=size=320x180:rate=25:duration=${seconds},noise=alls=60:allf=t`],
     ...['-f', 'lavfi', '-i', `sine=frequency=${pitch}:duration=${seconds}`],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-y', path],
   ]);

@@ -2,7 +2,7 @@ import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFil
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
 import { prepareNight, songFile } from './karaoke-night.ts';
@@ -17,56 +17,12 @@ afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, 
 const screens = [{ width: 1280, height: 720 }];
 const patiently = { timeout: 20_000 };
 
-const standIn = (display: Page) =>
-  display.evaluate(() => {
-    const video = document.createElement('video');
-    document.body.append(video);
-    let generation = '';
-    qmrDisplay.subscribe(({ playback }) => {
-      if (!playback) {
-        generation = '';
-        video.removeAttribute('src');
-        video.load();
-        return;
-      }
-      if (playback.generation !== generation) {
-        generation = playback.generation;
-        video.src = playback.src.replace('qmr-media://', '/qmr-media/');
-        video.currentTime = playback.position;
-      }
-      if (playback.status === 'playing') void video.play().catch(() => {});
-      else video.pause();
-    });
-    qmrDisplay.onSeek(({ id, position }) => {
-      video.onseeked = () =>
-        qmrDisplay.event({ type: 'seek-result', id, generation, position: video.currentTime, ok: true });
-      video.currentTime = position;
-    });
-    const position = () => video.currentTime;
-    video.ontimeupdate = () =>
-      qmrDisplay.event({
-        type: 'timeline',
-        generation,
-        position: position(),
-        duration: video.duration,
-        seekable: true,
-      });
-    video.addEventListener('timeupdate', () =>
-      qmrDisplay.event({ type: 'checkpoint', generation, position: position() }),
-    );
-    video.onended = () => qmrDisplay.event({ type: 'ended', generation, position: position() });
-    video.onerror = () =>
-      qmrDisplay.event({ type: 'error', generation, position: position(), code: 'MEDIA_ERR_NETWORK' });
-    qmrDisplay.ready();
-  });
-
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';
 
 async function startNight(): Promise<{ readonly app: StartedApp; readonly display: Page }> {
   const app = await startApp({ profile, screens, args: [] });
-  const display = await app.display();
-  await standIn(display);
-  return { app, display };
+  onTestFinished(app.kill);
+  return { app, display: await app.display() };
 }
 
 const playPause = (host: Page) => host.evaluate(() => qmr.playPause());
@@ -127,9 +83,7 @@ test('a song survives the death of the application, and of the singer display', 
   session.send('Page.crash').catch(() => {});
   expect(await warningOn(app.host)).toContain('Singer display closed');
   expect(await statusOf(app.host)).toBe('paused');
-  const played = playPause(app.host);
-  await standIn(await app.display());
-  expect(await played).toEqual({ ok: true });
+  expect(await playPause(app.host)).toEqual({ ok: true });
   await expect.poll(async () => isPaused(await app.display()), patiently).toBe(false);
   expect(await app.quit()).toBe(0);
 });

@@ -81,7 +81,21 @@ answer(shell.cycleAccentColor, () => {
   const accentColor = nextAccentColor(settings.accentColor);
   return takeSettings({ ...settings, accentColor }).accentColor;
 });
-answer(shell.getDisplayLogo, () => null);
+answer(shell.revealConfigFile, () => {
+  throw new Error('Configuration file is unavailable.');
+});
+let logo: string | null = null;
+const takeLogo = (next: string | null) => {
+  logo = next;
+  push(shell.onDisplayLogo, logo);
+};
+answer(shell.getDisplayLogo, () => logo);
+answer(shell.clearDisplayLogo, () => takeLogo(null));
+answer(shell.chooseDisplayLogo, () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 3 1"><path fill="#e94" d="M0 0h3v1H0z"/></svg>';
+  takeLogo(`data:image/svg+xml,${encodeURIComponent(picture)}`);
+  return true;
+});
 
 answer(shortcuts.getShortcuts, () => ({ shortcuts: keys, path: '/keybindings.json', error: '' }));
 answer(shortcuts.saveShortcuts, (changed) => {
@@ -89,6 +103,8 @@ answer(shortcuts.saveShortcuts, (changed) => {
   push(shortcuts.onShortcuts, keys);
   return keys;
 });
+
+answer(shortcuts.editShortcutsFile, () => {});
 
 answer(library.getLibraryFilenames, async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));

@@ -1,21 +1,35 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import { classNames } from './class-names.ts';
 import styles from './dialog.module.css';
 
 export interface DialogProps {
   readonly title: string;
   /** Under the title: what it is about. */
   readonly subject?: ReactNode;
+  /** Beside the title. */
+  readonly tools?: ReactNode;
   /** What Escape does; null: nothing, now or ever. */
   readonly onCancel: (() => void) | null;
   /** Enter in a field, or the button of the type "submit". */
   readonly onSubmit?: () => void;
   /** In pixels, 440 by itself. */
   readonly width?: number;
+  /** As high as the window allows, whatever it holds: a part of its content scrolls. */
+  readonly tall?: boolean;
   readonly children: ReactNode;
 }
 
 /** Modal for as long as it is drawn. The focus goes to what has `autoFocus`, else to its first control. */
-export function Dialog({ title, subject, onCancel, onSubmit, width = 440, children }: DialogProps) {
+export function Dialog({
+  title,
+  subject,
+  tools,
+  onCancel,
+  onSubmit,
+  width = 440,
+  tall = false,
+  children,
+}: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   // What a closed dialog holds can't take the focus: its content comes once it is open.
@@ -48,14 +62,17 @@ export function Dialog({ title, subject, onCancel, onSubmit, width = 440, childr
       {open && (
         <form
           noValidate
-          className={styles.form}
+          className={classNames(styles.form, tall && styles.tall)}
           onSubmit={(event) => {
             event.preventDefault();
             onSubmit?.();
           }}
         >
           <header>
-            <h2 id={titleId}>{title}</h2>
+            <div className={styles.title}>
+              <h2 id={titleId}>{title}</h2>
+              {tools}
+            </div>
             {subject && <p className={styles.subject}>{subject}</p>}
           </header>
           {children}

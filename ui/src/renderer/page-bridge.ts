@@ -36,6 +36,10 @@ interface LaterMembers {
   restoreShow(): Promise<RestoreReply>;
   checkDesktopUpdate(): Promise<void>;
   getLocalControlStatus(): Promise<unknown>;
+  /** Null: the host chose none. */
+  chooseLyricBackdrop(): Promise<string | null>;
+  readonly applause: object;
+  readonly singerScreens: object;
   readonly cdg: { start(): Promise<unknown> };
   readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
   readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };

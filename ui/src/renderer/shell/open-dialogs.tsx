@@ -5,6 +5,7 @@ import { MissingFilesReview } from '../library/files/missing-files-review.tsx';
 import { AddToQueueDialog } from '../show/add-to-queue-dialog.tsx';
 import { EditRequestDialog } from '../show/edit-request-dialog.tsx';
 import { HostSetupDialog } from './host-setup-dialog.tsx';
+import { PreferencesDialog } from './preferences/preferences-dialog.tsx';
 import { QuestionDialog } from './question-dialog.tsx';
 import { SaveViewDialog } from './save-view-dialog.tsx';
 import { VisiblePanelsDialog } from './visible-panels-dialog.tsx';
@@ -12,11 +13,12 @@ import { VisiblePanelsDialog } from './visible-panels-dialog.tsx';
 /** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
 export function OpenDialogs() {
   const dialogs = useHostState((state) => state.dialogs);
-  const { hostSetup, saveView, visiblePanels, addToQueue, editRequest, question } = dialogs;
+  const { hostSetup, preferences, saveView, visiblePanels, addToQueue, editRequest, question } = dialogs;
   const { editSong, libraryFiles, missingFiles } = dialogs;
   return (
     <>
       {hostSetup && <HostSetupDialog />}
+      {preferences && <PreferencesDialog {...preferences} />}
       {saveView && <SaveViewDialog />}
       {visiblePanels && <VisiblePanelsDialog />}
       {addToQueue && <AddToQueueDialog {...addToQueue} />}

@@ -2,7 +2,7 @@
 const PREFERENCE_STOP_WORDS: ReadonlySet<string> = new Set('a an and for in my of on the to with'.split(' '));
 
 export function preferenceSearchTerms(text: string): readonly string[] {
-  return folded(text)
+  return foldPreferenceText(text)
     .split(' ')
     .filter((term) => term !== '' && !PREFERENCE_STOP_WORDS.has(term));
 }
@@ -12,13 +12,13 @@ export function matchesPreferenceTerms(
   terms: readonly string[],
   section: string,
   topic: string,
-  keywords: readonly string[],
+  keywords: string,
 ): boolean {
-  const searched = folded([section, topic, ...keywords].join(' '));
+  const searched = foldPreferenceText(`${section} ${topic} ${keywords}`);
   return terms.every((term) => searched.includes(term));
 }
 
-function folded(text: string): string {
+function foldPreferenceText(text: string): string {
   return text
     .normalize('NFKD')
     .toLowerCase()

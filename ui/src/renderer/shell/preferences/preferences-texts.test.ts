@@ -12,7 +12,7 @@ test.each([
   ['accent volume', false],
   ['', true],
 ])('%j finds the accent colour: %j', (text, found) => {
-  expect(matchesPreferenceTerms(preferenceSearchTerms(text), 'Appearance', 'Accent color', ['window'])).toBe(found);
+  expect(matchesPreferenceTerms(preferenceSearchTerms(text), 'Appearance', 'Accent color', 'window')).toBe(found);
 });
 
 test('a local time comes back as it was written', () => {

@@ -1,4 +1,4 @@
-import { getCompileCacheDir } from 'node:module';
+import { enableCompileCache } from 'node:module';
 import { Worker } from 'node:worker_threads';
 import type { HashFailure, HashWorkerMessage } from './hash-worker.ts';
 
@@ -56,10 +56,10 @@ export async function hashImportFile(
   }
 }
 
-/** A thread that starts without the cache of compiled modules takes three times as long: that counts in a large folder. */
+/** Without the cache of compiled modules a thread starts three times as slowly, which counts in a large folder. */
 function threadEnvironment(): Record<string, string> {
-  const cache = getCompileCacheDir();
-  return cache === undefined ? {} : { NODE_COMPILE_CACHE: cache };
+  const { directory } = enableCompileCache();
+  return directory === undefined ? {} : { NODE_COMPILE_CACHE: directory };
 }
 
 function tell(progress: HashProgress | null, { read, total }: { readonly read: number; readonly total: number }): void {

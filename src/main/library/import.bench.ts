@@ -1,5 +1,4 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { Report } from '../../../tools/bench.ts';
@@ -14,7 +13,6 @@ const PART = 5_000;
 /** One folder of small videos, as a whole and up to its first part. Each file starts a thread: this takes minutes. */
 export default async function (report: Report): Promise<void> {
   const trial = libraryTrial();
-  enableCompileCache(join(trial.folder, 'compiled'));
   try {
     const folder = join(trial.folder, 'songs');
     writeVideos(folder);

@@ -1,3 +1,45 @@
+import '@fontsource-variable/nunito-sans';
+import '../tokens.css';
+import './display.css';
 import '../window-bridges.ts';
+import type { DisplayState } from '../../../src/bridges/display-state.ts';
+import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
+import { actionOfDisplayKey } from './display-keys.ts';
+import { createDisplayScreen } from './display-screen.ts';
+import { keepSoundAwake } from './keep-sound-awake.ts';
+import { createSongPlayer } from './song-player.ts';
 
+const LIST_DEVICES_EVERY_MS = 500;
+
+const screen = createDisplayScreen();
+const player = createSongPlayer(screen.videoArea, qmrDisplay.event);
+const keepAwake = keepSoundAwake();
+let shortcutBindings = DEFAULT_SHORTCUTS;
+
+function applyDisplayState(state: DisplayState): void {
+  shortcutBindings = state.shortcuts;
+  screen.apply(state);
+  player.applyPlayback(state.playback);
+  if (state.playback) keepAwake(state.playback.outputId);
+}
+
+function handleDeviceChange(): void {
+  qmrDisplay.bumperDeviceChange();
+  player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
+}
+
+function handleDisplayKeydown(event: KeyboardEvent): void {
+  const action = actionOfDisplayKey(event, shortcutBindings);
+  if (!action) return;
+  event.preventDefault();
+  qmrDisplay.shortcut(action);
+}
+
+qmrDisplay.onSeek(player.handleDisplaySeek);
+qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
+navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);
+// On Linux the browser notices that an output is gone only when somebody asks for the list.
+setInterval(() => navigator.mediaDevices.enumerateDevices(), LIST_DEVICES_EVERY_MS);
+addEventListener('keydown', handleDisplayKeydown);
+qmrDisplay.subscribe(applyDisplayState);
 qmrDisplay.ready();

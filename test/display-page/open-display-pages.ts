@@ -1,0 +1,179 @@
+import { once } from 'node:events';
+import { createReadStream, existsSync, statSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { build } from 'vite';
+import { displayBridge } from '../../src/bridges/display-bridge.ts';
+import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from '../../src/bridges/display-event.ts';
+import type { DisplayPlayback, DisplayState } from '../../src/bridges/display-state.ts';
+import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
+import { DEFAULT_SHORTCUTS } from '../../src/domain/settings/shortcuts.ts';
+import { browserPlaces } from '../../src/shared/browser-places.ts';
+
+export interface DisplayPage {
+  readonly page: Page;
+  show(state: DisplayState): Promise<void>;
+  seek(request: DisplaySeekRequest): Promise<void>;
+  recoverOutput(recovery: OutputRecovery): Promise<void>;
+  /** What the page has reported of its songs. */
+  events(): Promise<readonly DisplayEvent[]>;
+  /** Everything else that it sent: the member's name, then the values. */
+  told(): Promise<readonly (readonly [member: string, ...values: readonly unknown[]])[]>;
+}
+
+export interface DisplayPages {
+  readonly browser: Browser;
+  open(): Promise<DisplayPage>;
+  close(): Promise<void>;
+}
+
+interface StandIn {
+  readonly listeners: Record<string, (value: unknown) => void>;
+  readonly sent: [member: string, ...values: unknown[]][];
+}
+
+declare global {
+  var standIn: StandIn;
+}
+
+const ORIGIN = 'http://app.melvane.localhost';
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.woff2': 'font/woff2',
+};
+
+/**
+ * The singer display's page as the application serves it, in a real browser with a stand-in for its bridge. The address
+ * "qmr-media://play/a" gives the file "a.mp4" of the given folder.
+ */
+export async function openDisplayPages(songs: string): Promise<DisplayPages> {
+  const files = await buildPage();
+  const server = createServer(({ url = '/', headers }, response) => {
+    const name = new URL(url, ORIGIN).pathname.slice(1);
+    const song = /^qmr-media\/play\/(\w+)$/.exec(name)?.[1];
+    if (song) return void sendSong(join(songs, `${song}.mp4`), headers.range, response);
+    const content = files.get(name);
+    response.writeHead(content === undefined ? 404 : 200, { 'content-type': TYPES[extname(name)] ?? 'text/plain' });
+    response.end(content);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const browser = await puppeteer.launch({
+    executablePath: browserPlaces(process.platform, process.env).find((place) => existsSync(place)) ?? 'chromium',
+    args: [
+      `--host-resolver-rules=MAP app.melvane.localhost:80 127.0.0.1:${port}`,
+      '--autoplay-policy=no-user-gesture-required',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+    ignoreDefaultArgs: ['--mute-audio'],
+    defaultViewport: { width: 1920, height: 1080 },
+  });
+  // Without the microphone's permission sound outputs have no usable ids.
+  const session = await browser.target().createCDPSession();
+  await session.send('Browser.grantPermissions', {
+    origin: ORIGIN,
+    permissions: ['audioCapture', 'speakerSelection'],
+  });
+  return {
+    browser,
+    async open() {
+      const page = await browser.newPage();
+      page.on('pageerror', (error) => console.error('The page failed:', error));
+      page.on('console', (message) => console.log('The page says:', message.text()));
+      await page.evaluateOnNewDocument(
+        (members) => {
+          globalThis.standIn = { listeners: {}, sent: [] };
+          const member = ([name, kind]: readonly [string, string]) => {
+            const listen = (callback: (value: unknown) => void) => {
+              standIn.listeners[name] = callback;
+            };
+            const send = (...values: unknown[]) => void standIn.sent.push([name, ...values]);
+            return [name, kind === 'listener' ? listen : send] as const;
+          };
+          Object.assign(globalThis, { qmrDisplay: Object.fromEntries(members.map(member)) });
+        },
+        Object.entries(displayBridge).map(([name, { kind }]) => [name, kind] as const),
+      );
+      await page.goto(`${ORIGIN}/display/index.html`);
+      const push = (member: keyof typeof displayBridge) => (value: object) =>
+        page.evaluate((name, pushed) => standIn.listeners[name]?.(pushed), member, value);
+      const sent = () => page.evaluate(() => standIn.sent);
+      return {
+        page,
+        show: push('subscribe'),
+        seek: push('onSeek'),
+        recoverOutput: push('onOutputRecovery'),
+        events: async () =>
+          (await sent()).flatMap(([name, event]) => (name === 'event' ? [event as DisplayEvent] : [])),
+        told: async () => (await sent()).filter(([name]) => name !== 'event'),
+      };
+    },
+    async close() {
+      await browser.close();
+      server.close();
+    },
+  };
+}
+
+async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
+  const sources = join(import.meta.dirname, '../../ui/src');
+  const built = await build({
+    configFile: false,
+    root: sources,
+    logLevel: 'warn',
+    build: { write: false, minify: false, rolldownOptions: { input: join(sources, 'display/index.html') } },
+  });
+  const outputs = [built].flat().flatMap((result) => ('output' in result ? result.output : []));
+  return new Map(outputs.map((file) => [file.fileName, file.type === 'chunk' ? file.code : file.source]));
+}
+
+async function sendSong(path: string, range: string | undefined, response: ServerResponse): Promise<void> {
+  const size = statSync(path, { throwIfNoEntry: false })?.size;
+  if (size === undefined) return void response.writeHead(404).end();
+  const start = Number(/^bytes=(\d+)-/.exec(range ?? '')?.[1] ?? 0);
+  response.writeHead(206, {
+    'content-type': 'video/mp4',
+    'content-length': size - start,
+    'content-range': `bytes ${start}-${size - 1}/${size}`,
+  });
+  // A player breaks off whenever it has enough.
+  await pipeline(createReadStream(path, { start }), response).catch(() => {});
+}
+
+/** Like the application's own, with what a test changes. */
+export function displayState(changes: Partial<DisplayState>): DisplayState {
+  const { fontFamily } = DEFAULT_SETTINGS;
+  return {
+    playback: null,
+    next: [],
+    logo: null,
+    shortcuts: DEFAULT_SHORTCUTS,
+    bumperVolume: 1,
+    applauseVolume: 1,
+    fontFamily,
+    roomQrUrl: null,
+    roomQrTheme: 'night',
+    branding: DEFAULT_SETTINGS,
+    ...changes,
+  };
+}
+
+export function playing(changes: Partial<DisplayPlayback>): DisplayPlayback {
+  return {
+    generation: 'one',
+    status: 'playing',
+    kind: 'video',
+    src: 'qmr-media://play/a',
+    position: 0,
+    title: 'The Night Bus Knows My Name',
+    singer: 'Ottoline Marsh & Dae-ho Lim',
+    volume: 1,
+    outputId: '',
+    ...changes,
+  };
+}

@@ -1,0 +1,61 @@
+/** Something that sounds: it can be muted, stopped and, where the platform offers it, sent to an output by its id. */
+export interface SoundTarget {
+  muted: boolean;
+  pause(): void;
+  setSinkId?(deviceId: string): Promise<void>;
+}
+
+export type ListDevices = () => Promise<readonly Pick<MediaDeviceInfo, 'kind' | 'deviceId'>[]>;
+
+/** Sends one sounding thing after the other to the host's output, and lets none be heard before it is there. */
+export interface AudioOutputRouter {
+  /**
+   * An empty id means the system's own output. False: something newer was asked for meanwhile, or nobody wants it any
+   * more; the target stays muted.
+   */
+  prepare(target: SoundTarget, deviceId: string, stillWanted: () => boolean): Promise<boolean>;
+  /** Silences the target at once and drops what is under way. */
+  invalidate(target: SoundTarget): void;
+}
+
+export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRouter {
+  let revision = 0;
+  let lastStep: Promise<unknown> = Promise.resolve();
+
+  return {
+    async prepare(target, deviceId, stillWanted) {
+      revision += 1;
+      const own = revision;
+      const isWanted = () => own === revision && stillWanted();
+      target.muted = true;
+      if (deviceId !== '') {
+        const devices = await listDevices();
+        if (!devices.some((device) => device.kind === 'audiooutput' && device.deviceId === deviceId)) {
+          throw new Error('The selected audio output is unavailable. Choose an output in Preferences.');
+        }
+      }
+      const step = lastStep.then(async () => {
+        if (!isWanted()) return false;
+        if (target.setSinkId) await target.setSinkId(deviceId);
+        else if (deviceId !== '') throw new Error('This platform cannot select an audio output.');
+        if (!isWanted()) return false;
+        target.muted = false;
+        return true;
+      });
+      lastStep = step.catch(() => {});
+      return step;
+    },
+    invalidate(target) {
+      revision += 1;
+      target.muted = true;
+      target.pause();
+    },
+  };
+}
+
+export const listMediaDevices: ListDevices = async () => {
+  // Absent where the page's origin isn't secure.
+  const devices: MediaDevices | undefined = navigator.mediaDevices;
+  if (!devices) throw new Error('Audio output enumeration is unavailable.');
+  return devices.enumerateDevices();
+};

@@ -1,0 +1,69 @@
+import type { SingerBranding } from '../../../src/domain/settings/settings.ts';
+
+export interface BoardBrandingElements {
+  /** Gets the logo's position and size as `data-logo-position` and `--display-logo-size`; null: this board has none. */
+  readonly root: HTMLElement | null;
+  readonly names: readonly HTMLElement[];
+  readonly logos: readonly HTMLImageElement[];
+  readonly banner: HTMLElement;
+  readonly bannerText: HTMLElement;
+}
+
+export interface BoardBranding {
+  /** What isn't given is as if the host had never chosen it. `logo` is a data URL. */
+  update(branding: Partial<SingerBranding>, logo: string | null): void;
+  dispose(): void;
+}
+
+export const DEFAULT_BOARD_BRANDING = {
+  melvaneName: 'Tarnwick Karaoke',
+  displayLogoSize: 50,
+  displayLogoPosition: 'classic',
+  bannerEnabled: false,
+  bannerText: '',
+  bannerPosition: 'bottom',
+  bannerExpiresAt: '',
+} as const;
+
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** Shows whose evening it is: the venue's name, its logo, and a banner that goes by itself when its time is over. */
+export function createBoardBranding({ root, names, logos, banner, bannerText }: BoardBrandingElements): BoardBranding {
+  let expiry: ReturnType<typeof setTimeout> | undefined;
+  let disposed = false;
+
+  const showBanner = (wanted: boolean, expiresAt: string) => {
+    const rest = expiresAt === '' ? Number.POSITIVE_INFINITY : Date.parse(expiresAt) - Date.now();
+    banner.hidden = !(wanted && rest > 0);
+    if (!banner.hidden && expiresAt !== '') {
+      expiry = setTimeout(showBanner, Math.min(rest, LONGEST_TIMER_MS), wanted, expiresAt);
+    }
+  };
+
+  return {
+    update(branding, logo) {
+      if (disposed) return;
+      clearTimeout(expiry);
+      const wanted = { ...DEFAULT_BOARD_BRANDING, ...branding };
+      const name = wanted.melvaneName.trim().slice(0, 120) || DEFAULT_BOARD_BRANDING.melvaneName;
+      for (const element of names) element.textContent = name;
+      if (root) {
+        root.dataset.logoPosition = wanted.displayLogoPosition;
+        root.style.setProperty('--display-logo-size', `${Math.min(85, Math.max(10, wanted.displayLogoSize))}vw`);
+      }
+      for (const element of logos) {
+        element.hidden = logo === null;
+        if (logo === null) element.removeAttribute('src');
+        else if (element.src !== logo) element.src = logo;
+      }
+      const text = wanted.bannerText.slice(0, 1000);
+      if (bannerText.textContent !== text) bannerText.textContent = text;
+      banner.dataset.position = wanted.bannerPosition;
+      showBanner(wanted.bannerEnabled && text.trim() !== '', wanted.bannerExpiresAt);
+    },
+    dispose() {
+      disposed = true;
+      clearTimeout(expiry);
+    },
+  };
+}

@@ -1,0 +1,35 @@
+declare global {
+  interface AudioContextOptions {
+    /** Ignored where the browser doesn't know it. */
+    sinkId?: string;
+  }
+}
+
+const LAST_OUTPUT = 'last-output';
+
+/**
+ * A sound output that has been silent may need two seconds to begin, and a video waits for its sound. A tone that nobody
+ * can hear keeps it going; plain silence doesn't, since the browser notices it after half a minute. Returns the function
+ * that tells where the songs are heard now.
+ */
+export function keepSoundAwake(): (outputId: string) => void {
+  // The page learns the output only with a song, and the first one shall not wait either.
+  let output = localStorage.getItem(LAST_OUTPUT) ?? '';
+  let context: AudioContext | null = null;
+  const begin = () => {
+    void context?.close();
+    context = new AudioContext({ sinkId: output });
+    const tone = new ConstantSourceNode(context, { offset: 1e-6 });
+    tone.connect(context.destination);
+    tone.start();
+  };
+  begin();
+  // With its output a tone is gone for good.
+  navigator.mediaDevices.addEventListener('devicechange', begin);
+  return (outputId) => {
+    if (outputId === output) return;
+    output = outputId;
+    localStorage.setItem(LAST_OUTPUT, output);
+    begin();
+  };
+}

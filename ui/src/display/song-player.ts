@@ -1,0 +1,181 @@
+import type {
+  DisplayErrorCode,
+  DisplayEvent,
+  DisplaySeekRequest,
+  OutputRecovery,
+} from '../../../src/bridges/display-event.ts';
+import type { DisplayPlayback } from '../../../src/bridges/display-state.ts';
+import { createAudioOutputRouter, listMediaDevices } from './audio-output-router.ts';
+import {
+  createSongVideo,
+  isSeekable,
+  mediaErrorCode,
+  playErrorCode,
+  releaseVideo,
+  seekVideo,
+  stepBackFromEnd,
+} from './song-video.ts';
+
+const TIMELINE_EVERY_MS = 350;
+const CHECKPOINT_EVERY_MS = 5000;
+const SMALLEST_SEEK_SECONDS = 0.001;
+
+/** Plays the song that the main process names and tells it what really happens. */
+export interface SongPlayer {
+  applyPlayback(playback: DisplayPlayback | null): void;
+  handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
+  handleOutputRecovery(recovery: OutputRecovery): void;
+  /** Silences the song until the host resumes it. The message is one sentence for the host. */
+  reportOutputError(message: string): void;
+}
+
+export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent) => void): SongPlayer {
+  const router = createAudioOutputRouter(listMediaDevices);
+  let playback: DisplayPlayback | null = null;
+  /** Another one for each performance, and after a failure. */
+  let video: HTMLVideoElement | null = null;
+  let videoFailed = false;
+  /** Raised with each new wish and each failure: whoever waited and finds it changed gives up. */
+  let applySequence = 0;
+  let outputBlocked = false;
+  let outputErrorRevision = 0;
+  /** The host wants to go on after an output error: the next state starts the song even if nothing in it changed. */
+  let recoveryArmed = false;
+  let lastTimelineReportAt = Number.NEGATIVE_INFINITY;
+
+  const reportVideoTimeline = (force: boolean) => {
+    const now = performance.now();
+    if (!playback || !video || (!force && now - lastTimelineReportAt < TIMELINE_EVERY_MS)) return;
+    lastTimelineReportAt = now;
+    const { duration, currentTime: position, seekable } = video;
+    if (!Number.isFinite(duration) || duration <= 0) return;
+    report({
+      type: 'timeline',
+      generation: playback.generation,
+      position,
+      duration,
+      seekable: seekable.length > 0,
+    });
+  };
+
+  const reportVideoError = (element: HTMLVideoElement, generation: string, code: DisplayErrorCode) => {
+    if (element !== video || videoFailed) return;
+    videoFailed = true;
+    applySequence += 1;
+    const position = element.currentTime;
+    router.invalidate(element);
+    report({ type: 'error', generation, code, position });
+  };
+
+  const reportOutputError = (message: string) => {
+    if (!playback || !video || outputBlocked) return;
+    outputBlocked = true;
+    outputErrorRevision += 1;
+    recoveryArmed = false;
+    applySequence += 1;
+    router.invalidate(video);
+    const { generation } = playback;
+    report({ type: 'output-error', generation, revision: outputErrorRevision, position: video.currentTime, message });
+  };
+
+  const replaceVideo = (next: DisplayPlayback) => {
+    if (video) releaseVideo(video);
+    const element = createSongVideo(next);
+    video = element;
+    videoFailed = false;
+    area.append(element);
+
+    const { generation } = next;
+    const on = (events: readonly string[], act: () => void) => {
+      for (const event of events) element.addEventListener(event, () => element === video && act());
+    };
+    const reportPosition = (type: 'checkpoint' | 'ended') => {
+      if (!videoFailed) report({ type, generation, position: element.currentTime });
+    };
+    let lastCheckpointAt = Number.NEGATIVE_INFINITY;
+    on(['ended'], () => reportPosition('ended'));
+    on(['error'], () => reportVideoError(element, generation, mediaErrorCode(element.error?.code)));
+    on(['pause'], () => reportPosition('checkpoint'));
+    on(['pause', 'loadedmetadata', 'durationchange', 'progress', 'canplay', 'seeked'], () => reportVideoTimeline(true));
+    on(['timeupdate'], () => {
+      reportVideoTimeline(false);
+      const now = performance.now();
+      if (now - lastCheckpointAt <= CHECKPOINT_EVERY_MS) return;
+      lastCheckpointAt = now;
+      reportPosition('checkpoint');
+    });
+    return element;
+  };
+
+  const start = async (element: HTMLVideoElement, { generation, outputId }: DisplayPlayback) => {
+    const own = applySequence;
+    const stillWanted = () => own === applySequence;
+    try {
+      if (!(await router.prepare(element, outputId, stillWanted)) || !stillWanted()) return;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : '';
+      if (stillWanted()) reportOutputError(message || 'Could not use the selected output.');
+      return;
+    }
+    stepBackFromEnd(element);
+    try {
+      await element.play();
+    } catch (failure) {
+      if (stillWanted()) reportVideoError(element, generation, playErrorCode(failure));
+    }
+  };
+
+  const stop = () => {
+    const last = playback;
+    applySequence += 1;
+    playback = null;
+    if (video) {
+      router.invalidate(video);
+      releaseVideo(video);
+      video = null;
+    }
+    if (last) report({ type: 'silenced', generation: last.generation });
+  };
+
+  return {
+    applyPlayback(next) {
+      if (!next) return stop();
+      const last = playback;
+      const changed = next.generation !== last?.generation || next.src !== last.src;
+      const retry = videoFailed && last?.status === 'paused' && next.status === 'playing';
+      if (changed) {
+        outputBlocked = false;
+        recoveryArmed = false;
+      }
+      playback = next;
+      const element = changed || retry || !video ? replaceVideo(next) : video;
+      element.volume = next.volume;
+
+      const acts = changed || next.status !== last.status || next.outputId !== last.outputId || recoveryArmed;
+      if (!acts) return;
+      applySequence += 1;
+      if (next.status === 'paused' || outputBlocked) return router.invalidate(element);
+      recoveryArmed = false;
+      void start(element, next);
+    },
+
+    async handleDisplaySeek({ id, generation, position }) {
+      const element = video;
+      if (!element || playback?.generation !== generation) return;
+      if (!(position >= 0 && position < element.duration)) return;
+      const isThere = Math.abs(position - element.currentTime) < SMALLEST_SEEK_SECONDS;
+      const ok = isSeekable(element, position) && (isThere || (await seekVideo(element, position)));
+      if (element !== video) return;
+      report({ type: 'seek-result', id, generation, position: element.currentTime, ok });
+      reportVideoTimeline(true);
+    },
+
+    handleOutputRecovery({ generation, revision }) {
+      if (!outputBlocked || generation !== playback?.generation || revision !== outputErrorRevision) return;
+      outputBlocked = false;
+      recoveryArmed = true;
+    },
+
+    reportOutputError,
+  };
+}

@@ -5,6 +5,7 @@ import { library } from '../../src/bridges/library.ts';
 import { shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
+import { type CollectionsSnapshot, KJ_PICKS_ID, type PlaylistItem } from '../../src/domain/library/collections.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -110,8 +111,29 @@ answer(library.getLibraryFilenames, async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
+let picks: readonly PlaylistItem[] = [];
+const playlists = (): CollectionsSnapshot => ({
+  playlists: [{ id: KJ_PICKS_ID, name: 'KJ Picks', singerId: null }],
+  items: picks,
+  history: [],
+  imported: { playlists: [], items: [] },
+  everPlaylistedVersionIds: picks.map(({ versionId }) => versionId),
+});
+answer(collections.getCollections, playlists);
+answer(collections.mutateCollections, (action) => {
+  if (action.type !== 'add' && action.type !== 'remove') throw new Error('Only picks are kept here.');
+  const { playlistId, versionId } = action;
+  const others = picks.filter((pick) => pick.versionId !== versionId);
+  picks = action.type === 'add' ? [...others, { playlistId, versionId }] : others;
+  return playlists();
+});
+answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);
 answer(library.getMissingLocalMedia, () => []);
-answer(library.getLibraryMetadata, () => ({}));
+answer(library.getLibraryMetadata, (ids) =>
+  Object.fromEntries(
+    ids.map((id) => [id, { dateAdded: '2025-11-28', durationSeconds: 150 + ((Number(id.split('-')[1]) * 37) % 150) }]),
+  ),
+);
 answerLibraryFiles(bridge, { state: () => state, remove: (ids) => perform({ type: 'removeLocalVersions', ids }) });
 answerSong(bridge, { state: () => state, perform });

@@ -9,19 +9,19 @@ import type {
 } from './online-songs.ts';
 import type { LibraryResult, SearchResultRow } from './result-row.ts';
 
-const rowsOfVersions = new WeakMap<LibraryResult, SearchResultRow>();
+const rowsOfResults = new WeakMap<LibraryResult, SearchResultRow>();
 
-/** A song of the library keeps its row as long as nothing more is known of it. `found` is the same recording online. */
-export function savedRow(result: LibraryResult, persisted: boolean, found: SearchResultRow | null): SearchResultRow {
-  const known = found || !persisted ? undefined : rowsOfVersions.get(result);
+/** The same one for as long as the result is the same. */
+export function rowOf(result: LibraryResult): SearchResultRow {
+  const known = rowsOfResults.get(result);
   if (known) return known;
-  const row = { ...result, persisted, resultProvider: sourceForVersion(result) };
-  if (found) return withFacts(row, found);
-  if (persisted) rowsOfVersions.set(result, row);
+  const row = { ...result, persisted: !result.catalogTrack, resultProvider: sourceForVersion(result) };
+  rowsOfResults.set(result, row);
   return row;
 }
 
-function withFacts(row: SearchResultRow, found: SearchResultRow): SearchResultRow {
+/** `found` is the same recording, found online. */
+export function withFacts(row: SearchResultRow, found: SearchResultRow): SearchResultRow {
   // A video of the community catalog isn't the find of a YouTube search.
   if (found.resultProvider !== row.resultProvider) return row;
   const { durationSeconds, channelName, bpm, musicalKey } = found;

@@ -1,12 +1,11 @@
 import { songTagKey } from '../songs/host-annotations.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
+import { compareTexts } from './text-order.ts';
 
 export interface HostTagOption {
   readonly key: string;
   readonly label: string;
 }
-
-const collator = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
 
 /** The host's tags on local songs, each as it was written first. */
 export function hostTagOptions(versions: Iterable<LibraryVersion>): readonly HostTagOption[] {
@@ -19,7 +18,7 @@ export function hostTagOptions(versions: Iterable<LibraryVersion>): readonly Hos
     }
   }
   return Array.from(labels, ([key, label]) => ({ key, label })).sort((one, other) =>
-    collator.compare(one.label, other.label),
+    compareTexts(one.label, other.label),
   );
 }
 

@@ -2,7 +2,7 @@ import { songIdentity } from '../songs/song-identity.ts';
 import { capturedMetadataValue, metadataFieldKey } from './captured-metadata.ts';
 import { karaokeBrand } from './karaoke-brands.ts';
 import { catalogNumberOf, parseBrandTrackCode } from './result-brand.ts';
-import type { SearchResultRow } from './result-row.ts';
+import { type SearchResultRow, songNumber, songNumberOf } from './result-row.ts';
 
 /** A recording that its brand brought out again under a later number. */
 interface KnownReissue {
@@ -23,6 +23,8 @@ export const KNOWN_REISSUES: readonly KnownReissue[] = [
 ];
 
 const reissuesBySong = Map.groupBy(KNOWN_REISSUES, songIdentity);
+/** Quickly tells that a row is none of them. */
+const reissuedSongs = new Set(KNOWN_REISSUES.map(({ artist, title }) => songNumber(artist, title)));
 
 interface Edition {
   /** Editions of one recording, sung the same way. */
@@ -40,7 +42,7 @@ export function hideSupersededReissues(
   const editions = new Map<SearchResultRow, Edition>();
   const newest = new Map<string, number>();
   for (const row of rows) {
-    const edition = editionOf(row, fileNames[row.id] ?? '');
+    const edition = editionOf(row, fileNames);
     if (!edition) continue;
     editions.set(row, edition);
     if (!missingMedia.has(row.id)) newest.set(edition.group, Math.max(edition.rank, newest.get(edition.group) ?? 0));
@@ -52,11 +54,12 @@ export function hideSupersededReissues(
   });
 }
 
-function editionOf(row: SearchResultRow, fileName: string): Edition | null {
+function editionOf(row: SearchResultRow, fileNames: Readonly<Record<string, string>>): Edition | null {
   const isCandidate = row.resultProvider === 'karaokenerds' || (row.resultProvider === 'local' && row.persisted);
-  const identity = isCandidate ? songIdentity(row) : null;
+  const identity = isCandidate && reissuedSongs.has(songNumberOf(row)) ? songIdentity(row) : null;
   for (const reissue of (identity !== null && reissuesBySong.get(identity)) || []) {
-    const number = row.resultProvider === 'local' ? localNumber(row, reissue, fileName) : numberIn(row.catalogNumber);
+    const number =
+      row.resultProvider === 'local' ? localNumber(row, reissue, fileNames[row.id] ?? '') : numberIn(row.catalogNumber);
     const rank = number === null ? -1 : reissue.catalogNumbers.indexOf(number);
     if (rank >= 0) return { group: JSON.stringify([identity, reissue.catalogNumbers[0], variantSignature(row)]), rank };
   }

@@ -1,5 +1,6 @@
 import type { LibraryVersion, Rating } from '../songs/library-version.ts';
-import { foldSearchText, searchableText, searchTerms } from './search-text.ts';
+import { type FileNames, foldSearchText, searchableTexts, searchTerms } from './search-text.ts';
+import { compareTexts } from './text-order.ts';
 
 export type LibraryFilter = 'all' | 'duets' | 'review' | 'missing-artist' | Rating;
 
@@ -15,19 +16,19 @@ export interface LibraryViewOptions {
 export function libraryView<Version extends LibraryVersion>(
   versions: readonly Version[],
   query: string,
-  fileNames: Readonly<Record<string, unknown>>,
+  fileNames: FileNames,
   sort: string,
   filter: LibraryFilter,
   { matchHostTags = false }: LibraryViewOptions = {},
 ): readonly Version[] {
+  const passes = FILTERS[filter];
   const terms = searchTerms(query);
-  const holds = (version: Version) => {
-    const fileName = fileNames[version.id];
-    const text = searchableText(version, typeof fileName === 'string' ? fileName : '');
-    const tags = matchHostTags ? tagText(version) : '';
-    return terms.every((term) => text.includes(term) || tags.includes(term));
-  };
-  const found = versions.filter((version) => passes(version, filter) && (terms.length === 0 || holds(version)));
+  const texts = terms.length === 0 ? [] : searchableTexts(versions, fileNames);
+  const found = versions.filter((version, place) => {
+    if (passes && !passes(version)) return false;
+    const text = texts[place] ?? '';
+    return terms.every((term) => text.includes(term) || (matchHostTags && tagText(version).includes(term)));
+  });
   switch (sort) {
     case 'import-oldest':
       return found;
@@ -38,35 +39,26 @@ export function libraryView<Version extends LibraryVersion>(
   }
 }
 
-function passes(version: LibraryVersion, filter: LibraryFilter): boolean {
-  switch (filter) {
-    case 'duets':
-      return version.isDuet === true;
-    case 'review':
-      return version.metadataAmbiguous === true;
-    case 'missing-artist':
-      return isBlank(version.artist);
-    case 'clean':
-    case 'explicit':
-    case 'unrated':
-    case 'uncertain':
-      return version.rating === filter;
-    default:
-      return true;
-  }
-}
+const FILTERS: Readonly<Record<LibraryFilter, ((version: LibraryVersion) => boolean) | null>> = {
+  all: null,
+  duets: ({ isDuet }) => isDuet === true,
+  review: ({ metadataAmbiguous }) => metadataAmbiguous === true,
+  'missing-artist': ({ artist }) => isBlank(artist),
+  clean: ({ rating }) => rating === 'clean',
+  explicit: ({ rating }) => rating === 'explicit',
+  unrated: ({ rating }) => rating === 'unrated',
+  uncertain: ({ rating }) => rating === 'uncertain',
+};
 
 function tagText({ source, hostAnnotations }: LibraryVersion): string {
   return source || !hostAnnotations ? '' : foldSearchText(hostAnnotations.tags.join('\n'));
 }
 
-const collator = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
-
 type Comparison = (one: LibraryVersion, other: LibraryVersion) => number;
 
-const byTitle: Comparison = (one, other) => collator.compare(one.title, other.title);
-const byArtist: Comparison = (one, other) => collator.compare(one.artist, other.artist);
-const byId: Comparison = (one, other) => collator.compare(one.id, other.id);
+const byTitle: Comparison = (one, other) => compareTexts(one.title, other.title);
+const byArtist: Comparison = (one, other) => compareTexts(one.artist, other.artist);
+const byId: Comparison = (one, other) => compareTexts(one.id, other.id);
 /** In both directions. */
 const withoutArtistLast: Comparison = (one, other) => Number(isBlank(one.artist)) - Number(isBlank(other.artist));
 

@@ -1,5 +1,5 @@
-import type { SourceId } from '../settings/vocabularies.ts';
-import { catalogRow, karaFunRows, partyTymeRows, savedRow, youTubeRows } from './found-rows.ts';
+import { SOURCE_IDS, type SourceId } from '../settings/vocabularies.ts';
+import { catalogRow, karaFunRows, partyTymeRows, rowOf, withFacts, youTubeRows } from './found-rows.ts';
 import { hideSupersededReissues } from './known-reissues.ts';
 import type {
   KaraFunSong,
@@ -28,36 +28,36 @@ export interface MergeOptions {
 
 /**
  * One list of the library's songs and of what each search has found. Of two rows for the same recording the first one
- * stays, so the order in which they are added counts.
+ * stays, so the order in which they are added counts. Videos that nobody has vouched for come last.
  */
 export function buildSearchResults(
   results: readonly LibraryResult[],
-  showVersionIds: { readonly has: (id: string) => boolean },
   options: MergeOptions,
 ): readonly SearchResultRow[] {
   const { karaFunConnected, partyTymeConnected, sourceVisibility, sourceFilters = [], matches } = options;
+  const listed = new Set(
+    SOURCE_IDS.filter((id) => sourceVisibility[id] && (sourceFilters.length === 0 || sourceFilters.includes(id))),
+  );
   const { karaFun, partyTyme, youtube, catalogs } = options;
   const foundOnKaraFun = karaFun && karaFunConnected ? karaFunRows(karaFun) : [];
   const foundOnPartyTyme = partyTyme && partyTymeConnected ? partyTymeRows(partyTyme) : [];
   const foundOnYouTube = youtube ? youTubeRows(youtube) : [];
-  const found = new Map(
+  const online = new Map(
     [...foundOnPartyTyme, ...foundOnKaraFun, ...foundOnYouTube].map((row) => [resultIdentity(row), row]),
   );
 
-  const rows: SearchResultRow[] = [];
+  const songs: SearchResultRow[] = [];
+  const videos: SearchResultRow[] = [];
   const recordings = new Set<string>();
   const add = (row: SearchResultRow) => {
-    const { resultProvider } = row;
-    if (!sourceVisibility[resultProvider]) return;
-    if (sourceFilters.length > 0 && !sourceFilters.includes(resultProvider)) return;
-    if (matches && !matches(row)) return;
+    if (!listed.has(row.resultProvider) || (matches && !matches(row))) return;
     // A local song is one entry of the library: no other row can be the same.
     if (row.source || row.catalogOnly) {
       const identity = row.catalogOnly ? row.id : resultIdentity(row);
       if (recordings.has(identity)) return;
       recordings.add(identity);
     }
-    rows.push(row);
+    (row.resultProvider === 'youtube' ? videos : songs).push(row);
   };
 
   const onKaraFun = new Set<string>();
@@ -66,31 +66,21 @@ export function buildSearchResults(
     const identity = provider ? resultIdentity(result) : '';
     if (provider === 'karafun') onKaraFun.add(identity);
     if ((provider === 'karafun' && !karaFunConnected) || (provider === 'partytyme' && !partyTymeConnected)) continue;
-    add(savedRow(result, showVersionIds.has(result.id), found.get(identity) ?? null));
+    const same = online.get(identity);
+    add(same ? withFacts(rowOf(result), same) : rowOf(result));
   }
   for (const row of foundOnPartyTyme) add(row);
   for (const row of foundOnKaraFun) {
     if (!onKaraFun.has(resultIdentity(row))) add(row);
   }
   for (const row of foundOnYouTube) add(row);
-  for (const { provider, status, songs } of catalogs ?? []) {
+  for (const { provider, status, songs: found } of catalogs ?? []) {
     const isSearchedOtherwise = provider === 'karafun' || (provider === 'partytyme' && partyTymeConnected);
-    if (status === 'ok' && !isSearchedOtherwise) for (const song of songs) add(catalogRow(song));
+    if (status === 'ok' && !isSearchedOtherwise) for (const song of found) add(catalogRow(song));
   }
 
-  const kept = hideSupersededReissues(
-    withoutRepeatedVideos(rows, youtube?.songs ?? []),
-    options.filenames,
-    options.missingMedia,
-  );
-  return youTubeLast(kept);
-}
-
-/** Videos that nobody has vouched for come last, those found just now after the saved ones. */
-function youTubeLast(rows: readonly SearchResultRow[]): readonly SearchResultRow[] {
-  const place = ({ resultProvider, youtubeSearchReceipt }: SearchResultRow) =>
-    resultProvider === 'youtube' ? (youtubeSearchReceipt ? 2 : 1) : 0;
-  const groups: [SearchResultRow[], SearchResultRow[], SearchResultRow[]] = [[], [], []];
-  for (const row of rows) groups[place(row)].push(row);
-  return groups.flat();
+  return [
+    ...hideSupersededReissues(songs, options.filenames, options.missingMedia),
+    ...withoutRepeatedVideos(videos, songs, youtube?.songs ?? []),
+  ];
 }

@@ -1,5 +1,6 @@
 import type { SourceId } from '../settings/vocabularies.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
+import { songSearchIdentity } from '../songs/song-identity.ts';
 import type { CatalogRequestTrack, ProviderCatalogSong } from './online-songs.ts';
 
 /** What a catalog or a search knows of a song beside its library entry. */
@@ -44,4 +45,24 @@ export function resultIdentity({ id, source }: Pick<SearchResultRow, 'id' | 'sou
     default:
       return `local:${id}`;
   }
+}
+
+/** Numbers are compared faster than texts, and a search compares every song with every video. */
+const songNumbers = new Map<string | null, number>([[null, 0]]);
+const numbersOfRows = new WeakMap<SearchResultRow, number>();
+
+/** The same for two recordings of one song, however they write it. 0 without an artist or a title: like no other. */
+export function songNumber(artist: string, title: string): number {
+  const identity = songSearchIdentity(artist, title);
+  const number = songNumbers.get(identity) ?? songNumbers.size;
+  songNumbers.set(identity, number);
+  return number;
+}
+
+export function songNumberOf(row: SearchResultRow): number {
+  const known = numbersOfRows.get(row);
+  if (known !== undefined) return known;
+  const number = songNumber(row.artist, row.title);
+  numbersOfRows.set(row, number);
+  return number;
 }

@@ -1,4 +1,5 @@
 import { isLibraryResultField } from './result-fields.ts';
+import { compareTexts } from './text-order.ts';
 
 export const DEFAULT_LIBRARY_SORT = 'date-desc';
 
@@ -29,8 +30,6 @@ export function nextLibrarySort(current: string, field: string): string {
   return current === `${field}-desc` ? 'import-oldest' : `${field}-asc`;
 }
 
-const collator = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
-
 type SortValue = number | string | null | undefined;
 
 /** Cells without a value come last in both directions. */
@@ -41,7 +40,7 @@ export function compareLibrarySortValues(a: SortValue, b: SortValue, direction: 
 }
 
 function compareValues(a: number | string, b: number | string): number {
-  return typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b));
+  return typeof a === 'number' && typeof b === 'number' ? a - b : compareTexts(String(a), String(b));
 }
 
 function isPresent(value: SortValue): value is number | string {

@@ -2,12 +2,14 @@ import type { LibraryVersion, StreamingSource } from '../songs/library-version.t
 
 /** The form in which words are looked for: letter case, accents and the shape of an apostrophe don't matter. */
 export function foldSearchText(text: string): string {
-  if (!/[^\n -~]/.test(text)) return text.toLowerCase();
+  return text.replace(/[^\n -~]+/g, plainLetters).toLowerCase();
+}
+
+function plainLetters(text: string): string {
   return text
     .normalize('NFKD')
     .replace(/\p{M}+/gu, '')
     .replace(/[\u2018\u2019\u02bc]/g, "'")
-    .toLowerCase()
     .replaceAll('ı', 'i');
 }
 
@@ -18,24 +20,45 @@ export function searchTerms(query: string): readonly string[] {
     .filter((term) => term !== '');
 }
 
+/** File names by version id. */
+export type FileNames = Readonly<Record<string, unknown>>;
+
 interface SearchableSong {
   readonly fileName: string;
   readonly text: string;
 }
 
-const remembered = new WeakMap<LibraryVersion, SearchableSong>();
+const songs = new WeakMap<LibraryVersion, SearchableSong>();
 
-/** Everything that a song can be found by but the host's tags, folded once for each record: one line a field. */
-export function searchableText(version: LibraryVersion, fileName: string): string {
-  const known = remembered.get(version);
+/** Everything that a song can be found by but the host's tags, folded: one line a field. */
+export function searchableText(version: LibraryVersion, fileNames: FileNames): string {
+  const name = fileNames[version.id];
+  const fileName = typeof name === 'string' ? name : '';
+  const known = songs.get(version);
   if (known?.fileName === fileName) return known.text;
   const { title, artist, djCode = '', trackNumber = '', source, metadataFields = [] } = version;
   const fields = [title, artist, fileName, djCode, trackNumber];
   if (source) fields.push(source.provider, karaFunCatalogNumber(source) ?? '');
   for (const { value } of metadataFields) fields.push(value);
   const text = foldSearchText(fields.join('\n'));
-  remembered.set(version, { fileName, text });
+  songs.set(version, { fileName, text });
   return text;
+}
+
+interface SearchableLibrary {
+  readonly fileNames: FileNames;
+  readonly texts: readonly string[];
+}
+
+const libraries = new WeakMap<readonly LibraryVersion[], SearchableLibrary>();
+
+/** The texts of a whole library, which is looked through at every key press. */
+export function searchableTexts(versions: readonly LibraryVersion[], fileNames: FileNames): readonly string[] {
+  const known = libraries.get(versions);
+  if (known?.fileNames === fileNames) return known.texts;
+  const texts = versions.map((version) => searchableText(version, fileNames));
+  libraries.set(versions, { fileNames, texts });
+  return texts;
 }
 
 /** The number that a recording of KaraFun's main catalog is known by. */

@@ -1,27 +1,49 @@
-import { LIBRARY_RESULT_FIELDS } from '../../../../src/domain/library/result-fields.ts';
+import { useRef } from 'react';
 import { nextLibrarySort } from '../../../../src/domain/library/result-sort.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import { useHost, useHostState } from '../host.ts';
+import { saveColumns } from './browse-library.ts';
+import { ColumnChooser } from './column-chooser.tsx';
 import styles from './column-heads.module.css';
-import { librarySort } from './library-search.ts';
+import { columnOptions, librarySort } from './library-search.ts';
+import type { OptionsPopoverHandle } from './options-popover.tsx';
 
-/** What each column holds; a click sorts by it. */
+/** What each column holds; a click sorts by it, and the last one chooses the columns. */
 export function ColumnHeads({ columns }: { readonly columns: readonly string[] }) {
+  const host = useHost();
+  const options = useHostState(columnOptions);
+  const chosen = useHostState((state) => state.settings.libraryResultFields);
+  const saving = useHostState((state) => state.columnsSaving);
+  const chooser = useRef<OptionsPopoverHandle>(null);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would not lie in the columns.
-    <div role="group" aria-label="Sort or choose result columns" className={styles.heads}>
+    <div
+      role="group"
+      aria-label="Sort or choose result columns"
+      className={styles.heads}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        chooser.current?.open();
+      }}
+    >
       {columns.map((column) => (
-        <ColumnHead key={column} column={column} />
+        <ColumnHead key={column} column={column} label={options.find(({ id }) => id === column)?.label ?? column} />
       ))}
+      <ColumnChooser
+        ref={chooser}
+        chosen={chosen}
+        options={options}
+        disabled={saving}
+        onChange={(next) => saveColumns(host, next)}
+      />
     </div>
   );
 }
 
-function ColumnHead({ column }: { readonly column: string }) {
+function ColumnHead({ column, label }: { readonly column: string; readonly label: string }) {
   const { state } = useHost();
   const sort = useHostState(librarySort);
-  const label = LIBRARY_RESULT_FIELDS.find(({ id }) => id === column)?.label ?? column;
   const order = sort === `${column}-asc` ? 'ascending' : sort === `${column}-desc` ? 'descending' : 'unsorted';
   const next = {
     ascending: `Sort by ${label} in descending order.`,

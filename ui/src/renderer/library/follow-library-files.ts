@@ -2,6 +2,8 @@ import { follow, type LiveRecord } from '../../components/live-record.ts';
 import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from '../shell/host-state.ts';
 import type { Notices } from '../shell/notices.ts';
+import { allowedLibrary } from '../show/queue.ts';
+import { prepareSearch } from './prepare-search.ts';
 
 const MISSING_FILES_MS = 15_000;
 
@@ -27,6 +29,11 @@ export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostSta
         current = false;
       };
     },
+  );
+  follow(
+    state,
+    (current) => [allowedLibrary(current), current.fileNames],
+    ([versions, fileNames]) => prepareSearch(versions, fileNames),
   );
   follow(
     state,

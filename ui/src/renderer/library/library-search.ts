@@ -1,7 +1,9 @@
 import { hostTagOptions } from '../../../../src/domain/library/host-tags.ts';
 import { buildLibraryResults } from '../../../../src/domain/library/library-results.ts';
+import { libraryResultFieldOptions } from '../../../../src/domain/library/result-fields.ts';
 import type { LibraryResult } from '../../../../src/domain/library/result-row.ts';
-import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
+import { SOURCE_IDS, type SourceId } from '../../../../src/domain/settings/vocabularies.ts';
+import { sourceForVersion } from '../../../../src/domain/songs/version-source.ts';
 import { derived } from '../../components/live-record.ts';
 import type { HostState } from '../shell/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
@@ -30,6 +32,49 @@ export const isSearching = (state: HostState): boolean =>
   state.searchText.trim() !== '' ||
   sourceFilters(state).length > 0 ||
   state.libraryFilter === 'duets';
+
+/** Another one whenever the host looks for something else or in another order. */
+export const searchedFor = derived(
+  (state: HostState) => [
+    state.searchText,
+    librarySort(state),
+    state.libraryFilter,
+    sourceFilters(state),
+    state.browse?.facet,
+    tagInForce(state),
+  ],
+  (...parts) => parts,
+);
+
+/** There is something that the reset button would undo. */
+export const canReset = (state: HostState): boolean =>
+  isSearching(state) ||
+  state.revealedVersionId !== '' ||
+  state.libraryFilter !== 'all' ||
+  librarySort(state) !== state.settings.libraryDefaultSort;
+
+const sourcesOfLibrary = derived(
+  (state: HostState) => [allowedLibrary(state)],
+  (versions): ReadonlySet<SourceId> => new Set(versions.map(sourceForVersion)),
+);
+
+/** Their songs are listed only while the account is connected, and then they are searched too. */
+const ACCOUNT_SOURCES: readonly SourceId[] = ['karafun', 'partytyme'];
+
+/** The sources that the host shows and that songs can come from now. */
+export const sourceChoices = derived(
+  (state: HostState) => [state.settings.sourceVisibility, sourcesOfLibrary(state), state.onlineFinds.searched],
+  (visible, ofLibrary, searched): readonly SourceId[] => {
+    const hasSongs = (id: SourceId) => id === 'local' || (ofLibrary.has(id) && !ACCOUNT_SOURCES.includes(id));
+    return SOURCE_IDS.filter((id) => visible[id] && (hasSongs(id) || searched.includes(id)));
+  },
+);
+
+/** The columns to choose from. */
+export const columnOptions = derived(
+  (state: HostState) => [allowedLibrary(state), state.settings.libraryResultFields],
+  libraryResultFieldOptions,
+);
 
 /** Whatever was read of the songs' files holds as long as this text stays the same. */
 export const mediaDetailsRevision = derived(

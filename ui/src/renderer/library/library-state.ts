@@ -16,6 +16,8 @@ export interface Browse {
 export interface LibraryState {
   readonly searchText: string;
   readonly browse: Browse | null;
+  /** The row whose brand will be browsed as soon as its file was read; empty: none. */
+  readonly brandWantedOf: string;
   readonly onlineFinds: OnlineFinds;
   readonly libraryFilter: LibraryFilter;
   /** The key of the chosen host tag; empty: none. */
@@ -24,6 +26,8 @@ export interface LibraryState {
   readonly sortOverride: string | null;
   /** The highlighted result; empty: none. */
   readonly selectedResultId: string;
+  /** The first result takes the focus as soon as it is there. */
+  readonly resultsFocusWanted: boolean;
   /** Shown alone while nothing is searched; empty: none. */
   readonly revealedVersionId: string;
   /** The chosen columns or sources are being saved. */
@@ -48,11 +52,13 @@ export interface LibraryState {
 export const INITIAL_LIBRARY_STATE: LibraryState = {
   searchText: '',
   browse: null,
+  brandWantedOf: '',
   onlineFinds: NO_ONLINE_FINDS,
   libraryFilter: 'all',
   tagFilter: '',
   sortOverride: null,
   selectedResultId: '',
+  resultsFocusWanted: false,
   revealedVersionId: '',
   columnsSaving: false,
   sourceFiltersSaving: false,

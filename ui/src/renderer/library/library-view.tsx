@@ -1,13 +1,20 @@
 import { HelpButton } from '../../components/help-button.tsx';
+import { Spinner } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
 import { isSearching } from './library-search.ts';
+import { LibraryToolbar } from './library-toolbar.tsx';
 import styles from './library-view.module.css';
+import { MissingSongForm } from './missing-song-form.tsx';
 import { ResultsTable } from './results-table.tsx';
 import { useFoundSongs } from './use-found-songs.ts';
+import { useSortedSongs } from './use-sorted-songs.ts';
 
 export function LibraryView() {
-  const { rows } = useFoundSongs();
+  const found = useFoundSongs();
+  const { rows, details, loading } = useSortedSongs(found.rows);
+  const facet = useHostState((state) => state.browse?.facet ?? null);
   const isAsked = useHostState((state) => isSearching(state) || state.revealedVersionId !== '');
+  const reading = found.loading ? 'Searching…' : loading ? 'Reading local media details for sorting…' : null;
   return (
     <>
       <header className={styles.head}>
@@ -16,12 +23,24 @@ export function LibraryView() {
           label="Song library help"
           text="Double-click or press Enter to choose a singer and queue. Right-click for more actions."
         />
-        <p role="status">{rows.length === 1 ? '1 result' : `${rows.length} results`}</p>
+        <p role="status">
+          <span>{rows.length === 1 ? '1 result' : `${rows.length} results`}</span>
+          {facet && <span dir="auto">{`${facet.kind === 'artist' ? 'Artist' : 'Brand'} · ${facet.label}`}</span>}
+          {reading && (
+            <span className={styles.reading}>
+              <Spinner />
+              {reading}
+            </span>
+          )}
+        </p>
       </header>
+      <LibraryToolbar />
       <ResultsTable
         rows={rows}
+        details={details}
         emptyMessage={isAsked ? 'No matching songs.' : 'Search for a song or choose sources to browse.'}
       />
+      <MissingSongForm />
     </>
   );
 }

@@ -1,5 +1,6 @@
 import type { MergeOptions } from '../../../../src/domain/library/merge-results.ts';
 import type { CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
+import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 
 /**
  * What the searches outside the library have found for what is looked for now. Whoever searches there puts it here, and
@@ -10,11 +11,14 @@ export interface OnlineFinds
     MergeOptions,
     'karaFunConnected' | 'partyTymeConnected' | 'karaFun' | 'partyTyme' | 'youtube' | 'catalogs'
   > {
+  /** The sources that can be searched now. */
+  readonly searched: readonly SourceId[];
   /** Of the Karaoke Nerds community catalog. */
   readonly communityTracks: readonly CatalogTrack[];
 }
 
 export const NO_ONLINE_FINDS: OnlineFinds = {
+  searched: [],
   karaFunConnected: false,
   partyTymeConnected: false,
   communityTracks: [],

@@ -18,7 +18,11 @@ import { SOURCE_LABELS } from './sources.ts';
 export type CellValue = string | number | null;
 
 /** `details` are those read from the song's file; null: none yet. */
-type ReadCell = (row: SearchResultRow, details: LibraryMediaDetails | null, fileName: string) => CellValue;
+export type ReadCell = (
+  row: SearchResultRow,
+  details: LibraryMediaDetails | null,
+  fileNames: Readonly<Record<string, string>>,
+) => CellValue;
 
 interface ResultColumn {
   /** In pixels. */
@@ -26,8 +30,8 @@ interface ResultColumn {
   /** Its share of what is left; null: it doesn't grow. */
   readonly share: number | null;
   readonly read: ReadCell;
-  /** The song's file may know more than its entry. */
-  readonly needsDetails?: true;
+  /** What the song's file says: counts for more than its entry, stands in for it, or (absent) says nothing. */
+  readonly fromFile?: 'first' | 'last';
 }
 
 const captured = ({ metadataFields }: SearchResultRow, key: string) => capturedMetadataValue(metadataFields, key);
@@ -40,40 +44,40 @@ const COLUMNS: Readonly<Record<string, ResultColumn>> = {
     share: null,
     read: (row, details) =>
       libraryDurationSeconds(captured(row, 'duration')) ?? row.durationSeconds ?? details?.durationSeconds ?? null,
-    needsDetails: true,
+    fromFile: 'last',
   },
   source: {
     minimum: 90,
     share: 1,
     read: ({ channelName, resultProvider }) => channelName || SOURCE_LABELS[resultProvider],
   },
-  code: { minimum: 88, share: null, read: brandCodeOf, needsDetails: true },
-  brand: { minimum: 105, share: 0.8, read: brandNameOf, needsDetails: true },
-  trackNumber: { minimum: 105, share: null, read: trackNumberOf, needsDetails: true },
-  catalogNumber: { minimum: 122, share: null, read: catalogNumberOf, needsDetails: true },
+  code: { minimum: 88, share: null, read: brandCodeOf, fromFile: 'first' },
+  brand: { minimum: 105, share: 0.8, read: brandNameOf, fromFile: 'first' },
+  trackNumber: { minimum: 105, share: null, read: trackNumberOf, fromFile: 'first' },
+  catalogNumber: { minimum: 122, share: null, read: catalogNumberOf, fromFile: 'first' },
   bpm: {
     minimum: 43,
     share: null,
     read: (row, details) => libraryBpm(captured(row, 'bpm')) ?? row.bpm ?? details?.bpm ?? null,
-    needsDetails: true,
+    fromFile: 'last',
   },
   key: {
     minimum: 43,
     share: null,
     read: (row, details) => libraryMusicalKey(captured(row, 'key')) ?? row.musicalKey ?? details?.musicalKey ?? null,
-    needsDetails: true,
+    fromFile: 'last',
   },
   date: {
     minimum: 95,
     share: null,
     read: (row, details) =>
       libraryDate(captured(row, 'date added')) ?? row.dateAdded ?? row.localAddedDate ?? details?.dateAdded ?? null,
-    needsDetails: true,
+    fromFile: 'last',
   },
   filename: {
     minimum: 145,
     share: 1.5,
-    read: ({ resultProvider }, _details, fileName) => (resultProvider === 'local' ? fileName : null),
+    read: ({ id, resultProvider }, _details, fileNames) => (resultProvider === 'local' && fileNames[id]) || null,
   },
 };
 
@@ -83,19 +87,20 @@ const COLUMN_GAP = 8;
 const EDGES = 16;
 
 function columnOf(id: string): ResultColumn {
+  const builtIn = COLUMNS[id];
+  if (builtIn) return builtIn;
   const key = id.slice(CUSTOM.length);
-  return COLUMNS[id] ?? { minimum: 112, share: 0.8, read: (row) => captured(row, key) };
+  return { minimum: 112, share: 0.8, read: (row) => captured(row, key) };
 }
 
-export const needsDetails = (column: string): boolean => columnOf(column).needsDetails === true;
+export const cellReader = (column: string): ReadCell => columnOf(column).read;
 
-export function columnValue(
-  column: string,
-  row: SearchResultRow,
-  fileName: string,
-  details: LibraryMediaDetails | null,
-): CellValue {
-  return columnOf(column).read(row, details, fileName);
+export const isReadFromFile = (column: string): boolean => columnOf(column).fromFile !== undefined;
+
+/** The song's file may say something else than `cell`, or something at all. */
+export function isUnsure(column: string, cell: CellValue): boolean {
+  const { fromFile } = columnOf(column);
+  return fromFile === 'first' || (fromFile === 'last' && cell === null);
 }
 
 const day = new Intl.DateTimeFormat(undefined, { timeZone: 'UTC', year: 'numeric', month: 'short', day: 'numeric' });

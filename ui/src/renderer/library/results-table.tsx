@@ -1,114 +1,187 @@
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo, useRef } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { LongList, type LongListHandle } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import { ColumnHeads } from './column-heads.tsx';
-import { librarySort } from './library-search.ts';
-import { columnTracks, columnValue } from './result-columns.ts';
+import { searchedFor } from './library-search.ts';
+import { isNewTrack } from './new-tracks.ts';
+import { cellReader, columnTracks } from './result-columns.ts';
 import styles from './results-table.module.css';
 import { queueSong } from './song-actions.ts';
+import { SongMenu } from './song-menu.tsx';
 import { SONG_ROW_HEIGHT, SongRow } from './song-row.tsx';
-import { sortResults } from './sort-results.ts';
+import { useSeenDetails } from './use-seen-details.ts';
+import type { SortedSongs } from './use-sorted-songs.ts';
 
-export interface ResultsTableProps {
-  readonly rows: readonly SearchResultRow[];
+export interface ResultsTableProps extends Pick<SortedSongs, 'rows' | 'details'> {
   readonly emptyMessage: string;
 }
 
+interface OpenMenu {
+  readonly row: SearchResultRow;
+  readonly x: number;
+  readonly y: number;
+}
+
+/** These columns are there only while a song has something in them. */
+const SPARSE_COLUMNS: readonly string[] = ['bpm', 'key'];
+
 /** The songs that were found, under columns that sort them. */
-export function ResultsTable({ rows: found, emptyMessage }: ResultsTableProps) {
+export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps) {
   const host = useHost();
-  const fileNames = useHostState((state) => state.fileNames);
-  const missingMedia = useHostState((state) => state.missingMedia);
-  const selectedId = useHostState((state) => state.selectedResultId);
-  const columns = useHostState((state) => state.settings.libraryResultFields);
-  const sort = useHostState(librarySort);
+  const { state } = host;
+  const fileNames = useHostState((current) => current.fileNames);
+  const missingMedia = useHostState((current) => current.missingMedia);
+  const selectedId = useHostState((current) => current.selectedResultId);
+  const chosenColumns = useHostState((current) => current.settings.libraryResultFields);
+  const isPanelShown = useHostState((current) => current.settings.hostVisiblePanels.library);
+  const isNew = useHostState(isNewTrack);
+  const [menu, setMenu] = useState<OpenMenu | null>(null);
   const list = useRef<LongListHandle>(null);
 
-  const rows = useMemo(
-    () => sortResults(found, sort, (column, row) => columnValue(column, row, fileNames[row.id] ?? '', null)),
-    [found, sort, fileNames],
-  );
-  const places = useMemo(() => evenRows(rows.length, SONG_ROW_HEIGHT), [rows.length]);
+  const seen = useSeenDetails(rows);
+  const detailsOf = (id: string): LibraryMediaDetails | null => seen.details.get(id) ?? details.get(id) ?? null;
+  const columns = useMemo(() => {
+    const hasCells = (column: string) => {
+      const read = cellReader(column);
+      return rows.some((row) => read(row, seen.details.get(row.id) ?? details.get(row.id) ?? null, fileNames) !== null);
+    };
+    return chosenColumns.filter((column) => !SPARSE_COLUMNS.includes(column) || hasCells(column));
+  }, [chosenColumns, rows, seen.details, details, fileNames]);
   const tracks = useMemo(() => columnTracks(columns), [columns]);
+  const places = useMemo(() => evenRows(rows.length, SONG_ROW_HEIGHT), [rows.length]);
   const selected = useMemo(() => rows.findIndex(({ id }) => id === selectedId), [rows, selectedId]);
   const current = Math.max(0, selected);
 
-  const select = ({ id }: SearchResultRow) => host.state.change({ selectedResultId: id });
-  const rowAt = (event: MouseEvent | KeyboardEvent) => {
-    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-row]')?.dataset.row;
-    return place ? (rows[Number(place)] ?? null) : null;
+  const select = ({ id }: SearchResultRow) => state.change({ selectedResultId: id });
+  const moveTo = (place: number) => {
+    const row = rows[Math.max(0, Math.min(place, rows.length - 1))];
+    if (!row) return;
+    select(row);
+    list.current?.focusRow(place);
   };
-  const isOnButton = ({ target }: MouseEvent) => target instanceof Element && target.closest('button') !== null;
+  useScrollToTop(list);
+  useWantedFocus(() => moveTo(0));
 
-  const click = (event: MouseEvent) => {
-    const row = rowAt(event);
-    if (row && !isOnButton(event)) select(row);
+  const openMenu = (event: MouseEvent | KeyboardEvent, x: number, y: number) => {
+    const row = rows[rowOf(event.target) ?? -1];
+    if (!row) return;
+    event.preventDefault();
+    select(row);
+    setMenu({ row, x, y });
   };
-  const doubleClick = (event: MouseEvent) => {
-    const row = rowAt(event);
-    if (row && !isOnButton(event)) queueSong(host, row);
+  const click = ({ target }: MouseEvent) => {
+    const row = rows[rowOf(target) ?? -1];
+    if (row && !isOnButton(target)) select(row);
+  };
+  const doubleClick = ({ target }: MouseEvent) => {
+    const row = rows[rowOf(target) ?? -1];
+    if (row && !isOnButton(target)) queueSong(host, row);
   };
   const keyDown = (event: KeyboardEvent) => {
-    const row = rowAt(event);
-    if (!row || !(event.target instanceof HTMLElement) || !('row' in event.target.dataset)) return;
-    if (event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
-    const place = Number(event.target.dataset.row);
-    const places: Readonly<Record<string, number>> = {
+    const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event;
+    const place = rowOf(target);
+    const row = rows[place ?? -1];
+    if (place === null || !row || !(target instanceof HTMLElement) || !target.matches('[data-row]')) return;
+    if (key === 'ContextMenu' || (key === 'F10' && shiftKey)) {
+      const { left, bottom } = target.getBoundingClientRect();
+      openMenu(event, left, bottom);
+      return;
+    }
+    if (shiftKey || ctrlKey || altKey || metaKey) return;
+    const next: Readonly<Record<string, number>> = {
       ArrowDown: place + 1,
       ArrowUp: place - 1,
       Home: 0,
       End: rows.length - 1,
     };
-    const next = places[event.key];
-    if (event.key === 'Enter') queueSong(host, row);
-    else if (next === undefined) return;
-    else moveTo(next);
+    const wanted = next[key];
+    if (key === 'Enter') queueSong(host, row);
+    else if (wanted !== undefined) moveTo(wanted);
+    else return;
     event.preventDefault();
-  };
-  const moveTo = (place: number) => {
-    const row = rows[Math.max(0, Math.min(place, rows.length - 1))];
-    if (row) select(row);
-    list.current?.focusRow(place);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
     <div
       className={styles.results}
       style={{ '--columns': tracks.template, '--columns-width': `${tracks.minimumWidth}px` } as CSSProperties}
+      onScrollCapture={seen.onScrollCapture}
       onClick={click}
       onDoubleClick={doubleClick}
+      onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
       onKeyDown={keyDown}
     >
       <LongList
         ref={list}
         label="Songs"
+        className={rows.length === 0 ? styles.empty : undefined}
         places={places}
         head={<ColumnHeads columns={columns} />}
         row={(index, top) => {
           const row = rows[index];
+          if (!row) return null;
+          const known = detailsOf(row.id);
           return (
-            row && (
-              <SongRow
-                key={row.id}
-                row={row}
-                columns={columns}
-                fileName={fileNames[row.id] ?? ''}
-                details={null}
-                missing={missingMedia.has(row.id)}
-                index={index}
-                count={rows.length}
-                top={top}
-                selected={index === selected}
-                current={index === current}
-              />
-            )
+            <SongRow
+              key={row.id}
+              row={row}
+              columns={columns}
+              fileNames={fileNames}
+              details={known}
+              missing={missingMedia.has(row.id)}
+              isNew={isNew(row, known?.dateAdded)}
+              index={index}
+              count={rows.length}
+              top={top}
+              selected={index === selected}
+              current={index === current}
+            />
           );
         }}
       />
       {rows.length === 0 && <EmptyNote>{emptyMessage}</EmptyNote>}
+      {menu && isPanelShown && <SongMenu {...menu} details={detailsOf(menu.row.id)} onClose={() => setMenu(null)} />}
     </div>
   );
+}
+
+function rowOf(target: EventTarget): number | null {
+  const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
+  return row && Number(row.dataset.row);
+}
+
+/** What is pressed in a row for its own sake neither selects nor queues the song. */
+const isOnButton = (target: EventTarget): boolean => target instanceof Element && target.closest('button') !== null;
+
+/** Whatever is looked for next starts at the top. */
+function useScrollToTop(list: { readonly current: LongListHandle | null }): void {
+  const wanted = useHostState(searchedFor);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because something else is wanted.
+  useLayoutEffect(() => {
+    list.current?.scrollToTop();
+  }, [wanted, list]);
+}
+
+/** The search field hands the focus on to the first song. */
+function useWantedFocus(focus: () => void): void {
+  const { state } = useHost();
+  const isWanted = useHostState((current) => current.resultsFocusWanted);
+  useEffect(() => {
+    if (!isWanted) return;
+    state.change({ resultsFocusWanted: false });
+    focus();
+  });
 }

@@ -8,3 +8,11 @@ export function queueSong({ state, notices, openDialog }: Host, row: SearchResul
   if (row.catalogOnly) notices.show('Playback is not connected for this service.', 'info');
   else openDialog('addToQueue', { versionId: row.id });
 }
+
+export async function playSongNow({ bridge, state, runAction }: Host, versionId: string): Promise<void> {
+  await runAction(async () => {
+    const reply = await bridge.playSongNow(versionId);
+    if (reply.versionId) state.change({ selectedResultId: reply.versionId });
+    return reply;
+  }, null);
+}

@@ -1,10 +1,14 @@
 import { type CSSProperties, memo } from 'react';
+import { type BrowseFacet, browseFacetFor } from '../../../../src/domain/library/browse-facet.ts';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import { catalogNumberOf } from '../../../../src/domain/library/result-brand.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Badge } from '../../components/signs.tsx';
-import { columnValue, formatResultCell } from './result-columns.ts';
+import { useHost } from '../host.ts';
+import { KjPickStar } from '../store/kj-pick-star.tsx';
+import { browseFacet } from './browse-library.ts';
+import { cellReader, formatResultCell } from './result-columns.ts';
 import styles from './song-row.module.css';
 import { SOURCE_COLORS } from './sources.ts';
 
@@ -13,11 +17,13 @@ export const SONG_ROW_HEIGHT = 40;
 export interface SongRowProps {
   readonly row: SearchResultRow;
   readonly columns: readonly string[];
-  readonly fileName: string;
+  readonly fileNames: Readonly<Record<string, string>>;
   /** Null: not read yet. */
   readonly details: LibraryMediaDetails | null;
   /** Its file is not where it was. */
   readonly missing: boolean;
+  /** One of the latest tracks. */
+  readonly isNew: boolean;
   readonly index: number;
   readonly count: number;
   readonly top: number;
@@ -27,7 +33,7 @@ export interface SongRowProps {
 }
 
 export const SongRow = memo(function SongRow(props: SongRowProps) {
-  const { row, columns, fileName, details, missing, index, count, top, selected, current } = props;
+  const { row, columns, fileNames, details, missing, isNew, index, count, top, selected, current } = props;
   return (
     <div
       role="option"
@@ -40,19 +46,21 @@ export const SongRow = memo(function SongRow(props: SongRowProps) {
       style={{ top, '--source': SOURCE_COLORS[row.resultProvider] } as CSSProperties}
     >
       {columns.map((column) => {
-        if (column === 'title') return <Title key={column} row={row} missing={missing} />;
-        const text = formatResultCell(column, columnValue(column, row, fileName, details));
-        return (
-          <span key={column} className={styles.cell} data-column={column} dir="auto" title={text || undefined}>
-            {text}
-          </span>
+        if (column === 'title') return <Title key={column} row={row} missing={missing} isNew={isNew} />;
+        const text = formatResultCell(column, cellReader(column)(row, details, fileNames));
+        const facet = facetOf(column, row, details);
+        return facet && text.trim() !== '' ? (
+          <BrowseLink key={column} facet={facet} text={text} reachable={current} />
+        ) : (
+          <Cell key={column} column={column} row={row} text={text} />
         );
       })}
+      <KjPickStar row={row} reachable={current} />
     </div>
   );
 });
 
-function Title({ row, missing }: { readonly row: SearchResultRow; readonly missing: boolean }) {
+function Title({ row, missing, isNew }: Pick<SongRowProps, 'row' | 'missing' | 'isNew'>) {
   const { title, isDuet, source } = row;
   const number = source?.provider === 'karafun' ? catalogNumberOf(row, null) : '';
   return (
@@ -60,8 +68,56 @@ function Title({ row, missing }: { readonly row: SearchResultRow; readonly missi
       <span dir="auto" title={number === '' ? title : `${title} · ${number}`}>
         {title}
       </span>
+      {isNew && <Badge tone="new">New</Badge>}
       {isDuet && <Badge>Duet</Badge>}
       {missing && <Badge tone="bad">File missing</Badge>}
     </span>
+  );
+}
+
+interface CellProps {
+  readonly column: string;
+  readonly row: SearchResultRow;
+  readonly text: string;
+}
+
+function Cell({ column, row, text }: CellProps) {
+  const isCatalogOnly = column === 'source' && row.catalogOnly !== undefined;
+  const tip = isCatalogOnly ? 'Catalog search only. Playback is not connected for this service.' : text;
+  return (
+    <span className={styles.cell} data-column={column} dir="auto" title={tip}>
+      {isCatalogOnly ? `${text} · Catalog` : text}
+    </span>
+  );
+}
+
+/** What a click on the cell looks through. */
+function facetOf(column: string, row: SearchResultRow, details: LibraryMediaDetails | null): BrowseFacet | null {
+  if (column === 'artist') return { kind: 'artist', label: row.artist };
+  return column === 'code' || column === 'brand' ? browseFacetFor(row, details) : null;
+}
+
+interface BrowseLinkProps {
+  readonly facet: BrowseFacet;
+  readonly text: string;
+  /** By Tab. */
+  readonly reachable: boolean;
+}
+
+function BrowseLink({ facet, text, reachable }: BrowseLinkProps) {
+  const host = useHost();
+  const label = `Browse songs ${facet.kind === 'artist' ? 'by' : 'from'} ${text}`;
+  return (
+    <button
+      type="button"
+      dir="auto"
+      title={label}
+      aria-label={label}
+      tabIndex={reachable ? 0 : -1}
+      className={classNames(styles.cell, styles.link)}
+      onClick={() => browseFacet(host, facet)}
+    >
+      {text}
+    </button>
   );
 }

@@ -1,17 +1,45 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { activeLibrarySort, compareLibrarySortValues } from '../../../../src/domain/library/result-sort.ts';
+import { compareLibrarySortValues, type LibraryFieldSort } from '../../../../src/domain/library/result-sort.ts';
+import { createTextOrder } from '../../../../src/domain/library/text-order.ts';
 import type { CellValue } from './result-columns.ts';
 
-/** By one column; rows without a value come last, and those with the same one keep their order. */
+const orders = new Map<string, ReturnType<typeof createTextOrder>>();
+
+/** The place of each text that a column was sorted by so far, these included. */
+export function placeTexts(column: string, texts: readonly string[]): ReadonlyMap<string, number> {
+  const order = orders.get(column) ?? createTextOrder();
+  orders.set(column, order);
+  return order(texts);
+}
+
+/** By what one column says of them; rows without a value come last, and those with the same one keep their order. */
 export function sortResults(
   rows: readonly SearchResultRow[],
-  sort: string,
-  cellOf: (column: string, row: SearchResultRow) => CellValue,
+  cells: readonly CellValue[],
+  sort: LibraryFieldSort,
 ): readonly SearchResultRow[] {
-  const active = activeLibrarySort(sort);
-  if (!active) return rows;
-  return rows
-    .map((row) => ({ row, value: cellOf(active.field, row) }))
-    .sort((one, other) => compareLibrarySortValues(one.value, other.value, active.direction))
-    .map(({ row }) => row);
+  if (!cells.some((cell) => typeof cell === 'number')) return sortByTexts(rows, cells.map(textOf), sort);
+  return cells
+    .map((cell, place) => ({ cell, place }))
+    .sort((one, other) => compareLibrarySortValues(one.cell, other.cell, sort.direction))
+    .flatMap(({ place }) => rows[place] ?? []);
+}
+
+const textOf = (cell: CellValue): string => (cell === null ? '' : String(cell));
+
+/** What `compareLibrarySortValues` makes of texts, for tens of thousands of them at every key press. */
+function sortByTexts<Row>(
+  rows: readonly Row[],
+  texts: readonly string[],
+  { field, direction }: LibraryFieldSort,
+): readonly Row[] {
+  const places = placeTexts(field, texts);
+  const last = places.size;
+  // One number a row, its own place in the list included: numbers alone are sorted at once.
+  const keys = Float64Array.from(texts, (text, index) => {
+    const place = places.get(text) ?? last;
+    const rank = text.trim() === '' ? last : direction === 'asc' ? place : last - 1 - place;
+    return rank * rows.length + index;
+  }).sort();
+  return Array.from(keys, (key) => rows[key % rows.length] as Row);
 }

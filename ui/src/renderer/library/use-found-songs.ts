@@ -3,7 +3,6 @@ import { matchesBrowseFacet } from '../../../../src/domain/library/browse-facet.
 import { versionHasTag } from '../../../../src/domain/library/host-tags.ts';
 import { buildSearchResults, type MergeOptions } from '../../../../src/domain/library/merge-results.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
 import { derived } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host.ts';
@@ -24,7 +23,6 @@ export interface FoundSongs {
 export function useFoundSongs(): FoundSongs {
   const { bridge } = useHost();
   const results = useHostState(libraryResults);
-  const versions = useHostState(({ show }) => show?.versions ?? NONE);
   const options = useHostState(mergeOptions);
   const facet = useHostState(({ browse }) => browse?.facet ?? null);
   const brands = useBatchedLookup(
@@ -35,8 +33,8 @@ export function useFoundSongs(): FoundSongs {
   const rows = useMemo(() => {
     const matches = (row: SearchResultRow) =>
       options.matches(row) && (!facet || matchesBrowseFacet(facet, row, brands.values.get(row.id) ?? null));
-    return buildSearchResults(results, { has: (id) => byId.has(versions, id) }, { ...options, matches });
-  }, [results, versions, options, facet, brands.values]);
+    return buildSearchResults(results, { ...options, matches });
+  }, [results, options, facet, brands.values]);
   return { rows, loading: brands.loading };
 }
 

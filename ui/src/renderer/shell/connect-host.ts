@@ -4,6 +4,7 @@ import { followLibraryFiles } from '../library/follow-library-files.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
+import { followCollections } from '../store/follow-collections.ts';
 import { failureText } from './action-runner.ts';
 import { performAppAction } from './app-actions.ts';
 import { markAppearance } from './appearance.ts';
@@ -39,6 +40,7 @@ export function connectHost(host: Host): void {
   followShowClock(state);
   followTimeline(bridge, state);
   followLibraryFiles(bridge, state, notices);
+  followCollections(host);
   follow(
     state,
     (current) => [menuContext(current)],

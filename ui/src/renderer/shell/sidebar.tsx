@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { Icon } from '../../components/icon.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
+import { searchFor } from '../library/browse-library.ts';
 import { pendingRequests } from '../show/queue.ts';
 import type { View } from './shell-state.ts';
 import styles from './sidebar.module.css';
@@ -18,7 +19,8 @@ export function Sidebar() {
 }
 
 function LibrarySearch() {
-  const { state, openView } = useHost();
+  const host = useHost();
+  const { state } = host;
   const text = useHostState((current) => current.searchText);
   const focusWanted = useHostState((current) => current.searchFocusWanted);
   const field = useRef<HTMLInputElement>(null);
@@ -36,9 +38,11 @@ function LibrarySearch() {
         aria-label="Search library"
         placeholder="Search songs"
         value={text}
-        onChange={(event) => {
-          state.change({ searchText: event.target.value, revealedVersionId: '' });
-          openView('library');
+        onChange={(event) => searchFor(host, event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          state.change({ resultsFocusWanted: true });
         }}
       />
     </label>

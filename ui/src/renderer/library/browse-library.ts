@@ -1,0 +1,88 @@
+import { type BrowseFacet, browseFacetFor } from '../../../../src/domain/library/browse-facet.ts';
+import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
+import type { Host } from '../host.ts';
+import { failureText } from '../shell/action-runner.ts';
+import { readInBatches } from './batched-lookup.ts';
+
+const NOTHING_BROWSED = { browse: null, brandWantedOf: '', revealedVersionId: '' } as const;
+
+export function searchFor({ state, openView }: Host, searchText: string): void {
+  state.change({ ...NOTHING_BROWSED, searchText });
+  openView('library');
+}
+
+/** Everything by one artist or of one brand, in place of whatever was looked for. */
+export function browseFacet({ state, openView }: Host, facet: BrowseFacet): void {
+  state.change({
+    ...NOTHING_BROWSED,
+    browse: { facet, sources: [] },
+    searchText: '',
+    libraryFilter: 'all',
+    tagFilter: '',
+    selectedResultId: '',
+  });
+  openView('library');
+}
+
+/** For a song whose file has to be asked for its brand. */
+export async function browseBrandOf(host: Host, row: SearchResultRow): Promise<void> {
+  const { bridge, state, notices } = host;
+  state.change({ brandWantedOf: row.id });
+  const details = new Map<string, Partial<LibraryMediaDetails>>();
+  await readInBatches([row.id], bridge.getLibraryMetadata, details, new AbortController().signal);
+  if (state.current.brandWantedOf !== row.id) return;
+  state.change({ brandWantedOf: '' });
+  const known = details.get(row.id);
+  const facet = known && browseFacetFor(row, known);
+  if (facet) browseFacet(host, facet);
+  else if (known) notices.show('No karaoke brand is known for this recording.', 'info');
+  else notices.show('Could not read the recording’s brand.', 'error');
+}
+
+/** Shows one song of the library alone. */
+export function revealVersion({ state, openView }: Host, versionId: string): void {
+  state.change({ ...NOTHING_BROWSED, tagFilter: '', selectedResultId: versionId, revealedVersionId: versionId });
+  openView('library');
+}
+
+export function resetLibrary(host: Host): void {
+  host.state.change({
+    ...NOTHING_BROWSED,
+    searchText: '',
+    tagFilter: '',
+    libraryFilter: 'all',
+    sortOverride: null,
+  });
+  if (host.state.current.settings.librarySourceFilters.length > 0) void saveSourceFilters(host, []);
+}
+
+/** While something is browsed, the choice holds only for that. */
+export function chooseSources(host: Host, sources: readonly SourceId[]): void {
+  const { browse } = host.state.current;
+  if (browse) host.state.change({ browse: { ...browse, sources } });
+  else void saveSourceFilters(host, sources);
+}
+
+async function saveSourceFilters({ state, settings, notices }: Host, sources: readonly SourceId[]): Promise<void> {
+  state.change({ sourceFiltersSaving: true, revealedVersionId: '' });
+  try {
+    await settings.write({ librarySourceFilters: sources });
+  } catch (error) {
+    notices.show(`Could not save source filters: ${failureText(error)}`, 'error');
+  } finally {
+    state.change({ sourceFiltersSaving: false });
+  }
+}
+
+export async function saveColumns({ state, settings, notices }: Host, columns: readonly string[]): Promise<void> {
+  state.change({ columnsSaving: true });
+  try {
+    await settings.write({ libraryResultFields: columns });
+  } catch (error) {
+    notices.show(`Could not save search columns: ${failureText(error)}`, 'error');
+  } finally {
+    state.change({ columnsSaving: false });
+  }
+}

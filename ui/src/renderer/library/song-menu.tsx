@@ -1,0 +1,77 @@
+import { useState } from 'react';
+import { browseFacetFor } from '../../../../src/domain/library/browse-facet.ts';
+import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { Menu, MenuItem } from '../../components/menu.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { isBusy } from '../shell/host-state.ts';
+import { browseBrandOf, browseFacet } from './browse-library.ts';
+import { relinkLibraryMedia, removeLibraryMedia } from './library-files.ts';
+import { playSongNow, queueSong } from './song-actions.ts';
+
+export interface SongMenuProps {
+  readonly row: SearchResultRow;
+  readonly details: Partial<LibraryMediaDetails> | null;
+  readonly x: number;
+  readonly y: number;
+  readonly onClose: () => void;
+}
+
+const ROOM = { width: 240, height: 410 };
+
+/** What can be done with one song. */
+export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
+  const host = useHost();
+  const { bridge, runAction, openDialog } = host;
+  const busy = useHostState(isBusy);
+  const starting = useHostState((state) => state.playPauseRunning);
+  const operating = useHostState((state) => state.fileOperationRunning);
+  const missing = useHostState((state) => state.missingMedia.has(row.id));
+  // What the row said when the host asked, not what is read of its file meanwhile.
+  const [facet] = useState(() => browseFacetFor(row, details));
+  const { id, artist, source, persisted, resultProvider, catalogOnly } = row;
+  const isFile = persisted && !source;
+
+  const choose = (act: () => unknown) => () => {
+    onClose();
+    act();
+  };
+  return (
+    <Menu label={`Actions for ${row.title}`} x={x} y={y} room={ROOM} onClose={onClose}>
+      <MenuItem disabled={busy || missing || catalogOnly !== undefined} onClick={choose(() => queueSong(host, row))}>
+        Add to Queue
+      </MenuItem>
+      <MenuItem disabled={busy || starting || missing || !persisted} onClick={choose(() => playSongNow(host, id))}>
+        Play Song Now
+      </MenuItem>
+      <hr />
+      <MenuItem
+        disabled={artist.trim() === ''}
+        onClick={choose(() => browseFacet(host, { kind: 'artist', label: artist }))}
+      >
+        From the Same Artist
+      </MenuItem>
+      <MenuItem
+        disabled={!facet && resultProvider !== 'local'}
+        onClick={choose(() => (facet ? browseFacet(host, facet) : browseBrandOf(host, row)))}
+      >
+        From the Same Brand
+      </MenuItem>
+      <hr />
+      <MenuItem disabled={busy || !persisted} onClick={choose(() => openDialog('editSong', { versionId: id }))}>
+        Edit Metadata
+      </MenuItem>
+      <MenuItem disabled={operating || !isFile} onClick={choose(() => relinkLibraryMedia(host, id))}>
+        Relink File…
+      </MenuItem>
+      {isFile && (
+        <MenuItem disabled={busy || operating} onClick={choose(() => removeLibraryMedia(host, { kind: 'file', id }))}>
+          Remove from Library…
+        </MenuItem>
+      )}
+      <MenuItem disabled={!isFile} onClick={choose(() => runAction(() => bridge.revealMedia(id), null))}>
+        Show in Files…
+      </MenuItem>
+    </Menu>
+  );
+}

@@ -1,0 +1,33 @@
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { useHost, useHostState } from '../host.ts';
+import { isBusy } from '../shell/host-state.ts';
+import styles from './kj-pick-star.module.css';
+import { kjPicks, toggleKjPick } from './kj-picks.ts';
+
+export interface KjPickStarProps {
+  readonly row: SearchResultRow;
+  /** By Tab. */
+  readonly reachable: boolean;
+}
+
+/** Puts a song of the show among the host's favourites, and takes it out. */
+export function KjPickStar({ row: { id, title, persisted }, reachable }: KjPickStarProps) {
+  const host = useHost();
+  const isStarred = useHostState((state) => kjPicks(state).has(id));
+  const isWaiting = useHostState((state) => isBusy(state) || state.kjPicksChanging);
+  if (!persisted) return null;
+  return (
+    <button
+      type="button"
+      className={styles.star}
+      aria-pressed={isStarred}
+      aria-label={isStarred ? `Remove ${title} from KJ Picks` : `Star ${title} in KJ Picks`}
+      title={isStarred ? 'Remove from KJ Picks' : 'Star in KJ Picks'}
+      tabIndex={reachable ? 0 : -1}
+      disabled={isWaiting}
+      onClick={() => toggleKjPick(host, id)}
+    >
+      {isStarred ? '★' : '☆'}
+    </button>
+  );
+}

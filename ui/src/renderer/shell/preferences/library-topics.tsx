@@ -1,13 +1,11 @@
 import { MAX_LATEST_TRACK_DAYS } from '../../../../../src/domain/library/latest-tracks.ts';
-import { libraryResultFieldOptions } from '../../../../../src/domain/library/result-fields.ts';
 import { isLibraryResultSort } from '../../../../../src/domain/library/result-sort.ts';
 import {
   applySourceVisibility,
   effectiveSourceVisibility,
 } from '../../../../../src/domain/settings/source-visibility.ts';
-import { derived } from '../../../components/live-record.ts';
 import { useHostState } from '../../host.ts';
-import type { HostState } from '../host-state.ts';
+import { columnOptions } from '../../library/library-search.ts';
 import { NumberPreference } from './draft-rows.tsx';
 import { LibrarySortOptions } from './library-sort-options.tsx';
 import { usePreferences } from './preferences-context.ts';
@@ -42,14 +40,9 @@ export function SearchSourcesTopic() {
   );
 }
 
-const columnsOfSongs = derived(
-  ({ show, settings }: HostState) => [show?.versions, settings.libraryResultFields],
-  (versions, chosen) => libraryResultFieldOptions(versions ?? [], chosen),
-);
-
 export function SearchResultsTopic() {
   const { draft, change } = usePreferences();
-  const columns = useHostState(columnsOfSongs);
+  const columns = useHostState(columnOptions);
   return (
     <>
       <SelectRow

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { PageBridge } from '../../page-bridge.ts';
 import { AppearanceTopic } from './appearance-topic.tsx';
 import { AudioControlsTopic } from './audio-controls-topic.tsx';
+import { BumperMusicTopic } from './bumper-music-topic.tsx';
 import { ConfigurationFilesTopic } from './configuration-files-topic.tsx';
 import { ImportedMetadataTopic } from './imported-metadata-topic.tsx';
 import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
@@ -140,7 +141,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         title: 'Bumper Music',
         keywords:
           'play music Zen bumper interlude filler auto automatic between songs when app opens launch fade in include built in background soundtrack next track preview add custom audio',
-        Controls: null,
+        Controls: bridge.getBumpers ? BumperMusicTopic : null,
       },
       {
         id: 'singer-display',

@@ -119,6 +119,15 @@ export function ButtonRow({ children }: { readonly children: ReactNode }) {
   return <div className={styles.buttons}>{children}</div>;
 }
 
+/** Rows that belong together, without a heading. */
+export function Fields({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <fieldset className={styles.fields} aria-label={label}>
+      {children}
+    </fieldset>
+  );
+}
+
 export function Note({ children, ...rest }: ComponentProps<'p'>) {
   return (
     <p className={styles.note} {...rest}>

@@ -1,0 +1,238 @@
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { DisplayPlayback } from '../../../src/bridges/display-state.ts';
+import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
+import { makeSong } from '../../../test/app/karaoke-night.ts';
+import {
+  type DisplayPage,
+  type DisplayPages,
+  displayState,
+  openDisplayPages,
+  playing,
+} from '../../../test/display-page/open-display-pages.ts';
+import { type SoundServer, startSoundServer } from '../../../test/fixtures/sound-server.ts';
+
+const patiently = { timeout: 20_000 };
+const HEARD = 0.05;
+
+let folder = '';
+let sound: SoundServer;
+let unplugBooth: () => void;
+let pages: DisplayPages;
+let display: DisplayPage;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'melvane-songs-'));
+  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 60 });
+  makeSong(join(folder, 'short.mp4'), { id: 'b', seconds: 1 });
+  sound = await startSoundServer();
+  sound.plugIn('room');
+  unplugBooth = sound.plugIn('booth');
+  pages = await openDisplayPages(folder);
+});
+afterAll(async () => {
+  await pages.close();
+  await sound.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(async () => {
+  display = await pages.open();
+});
+afterEach(() => display.page.close());
+
+const play = (changes: Partial<DisplayPlayback>) => display.show(displayState({ playback: playing(changes) }));
+const loudness = (output: string) => () => sound.loudness(output);
+const videos = () =>
+  display.page.evaluate(() =>
+    [...document.querySelectorAll('video')].map(({ paused, muted, currentTime }) => ({ paused, muted, currentTime })),
+  );
+const reports = async (type: string) => (await display.events()).filter((event) => event.type === type);
+
+test('a song is heard on the chosen output alone; when that is gone, nowhere until the host goes on', async () => {
+  const outputId = await display.page.evaluate(async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.find(({ label }) => label === 'booth')?.deviceId ?? '';
+  });
+  await play({ outputId });
+  await expect.poll(loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  expect(await sound.loudness('room')).toBe(0);
+
+  unplugBooth();
+  await expect
+    .poll(() => reports('output-error'), patiently)
+    .toMatchObject([
+      {
+        revision: 1,
+        position: expect.any(Number),
+        message: 'Audio devices changed. Check the output in Preferences, then resume when ready.',
+      },
+    ]);
+  expect(await display.told()).toContainEqual(['bumperDeviceChange']);
+  expect(await videos()).toMatchObject([{ paused: true, muted: true }]);
+
+  await play({ outputId, status: 'paused' });
+  await display.recoverOutput({ generation: 'one', revision: 7 });
+  await play({ outputId });
+  expect(await videos()).toMatchObject([{ paused: true, muted: true }]);
+
+  await display.recoverOutput({ generation: 'one', revision: 1 });
+  await play({ outputId });
+  await expect
+    .poll(() => reports('output-error'), patiently)
+    .toMatchObject([
+      { revision: 1 },
+      { revision: 2, message: 'The selected audio output is unavailable. Choose an output in Preferences.' },
+    ]);
+
+  await play({ status: 'paused' });
+  await display.recoverOutput({ generation: 'one', revision: 2 });
+  await play({});
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+});
+
+test('a song that was left at its very end ends there, also when it is resumed again', async () => {
+  const song = { src: 'qmr-media://play/short', position: 60 };
+  await play(song);
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(1);
+  await play({ ...song, status: 'paused' });
+  await play(song);
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(2);
+  const positions = (await display.events()).flatMap((event) => ('position' in event ? [event.position] : []));
+  expect(Math.min(...positions.filter((position) => position > 0))).toBeGreaterThan(0.9);
+
+  await display.show(displayState({}));
+  await display.show(displayState({}));
+  expect(await reports('silenced')).toEqual([{ type: 'silenced', generation: 'one' }]);
+  expect(await videos()).toEqual([]);
+});
+
+test('a song that cannot be played is reported once, and tried anew where it was left', async () => {
+  const song = { src: 'qmr-media://play/lost' };
+  await play(song);
+  await expect.poll(() => reports('error'), patiently).toHaveLength(1);
+  await play({ ...song, status: 'paused' });
+  copyFileSync(join(folder, 'a.mp4'), join(folder, 'lost.mp4'));
+  await play({ ...song, position: 30 });
+  await expect.poll(async () => (await videos())[0]?.currentTime, patiently).toBeGreaterThan(30);
+  expect(await reports('error')).toEqual([
+    { type: 'error', generation: 'one', code: 'MEDIA_ERR_SRC_NOT_SUPPORTED', position: 0 },
+  ]);
+});
+
+test('only the newest wish counts, however fast they come', async () => {
+  const states = ['one', 'two', 'one', 'three'].flatMap((generation) =>
+    (['playing', 'paused', 'playing'] as const).map((status) =>
+      displayState({ playback: playing({ generation, status }) }),
+    ),
+  );
+  await display.page.evaluate((all) => {
+    for (const state of all) standIn.listeners.subscribe?.(state);
+  }, states);
+  await expect.poll(videos, patiently).toMatchObject([{ paused: false, muted: false }]);
+  await play({ generation: 'three', status: 'paused' });
+  expect(await videos()).toMatchObject([{ paused: true, muted: true }]);
+  expect(await reports('error')).toEqual([]);
+});
+
+test('the player goes where the host wants it, and nowhere for a song that is over', async () => {
+  await play({});
+  await expect.poll(() => reports('timeline'), patiently).not.toHaveLength(0);
+  await display.seek({ id: 'old', generation: 'zero', position: 10 });
+  await display.seek({ id: 'beyond', generation: 'one', position: 61 });
+  await display.seek({ id: 'middle', generation: 'one', position: 40 });
+  await expect.poll(() => reports('seek-result'), patiently).toHaveLength(1);
+  const [result] = await reports('seek-result');
+  expect(result).toMatchObject({ id: 'middle', ok: true });
+  expect((await videos())[0]?.currentTime).toBeGreaterThanOrEqual(40);
+});
+
+const LOGO = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"/>')}`;
+const HOSTILE = '<img src=x onerror=alert(1)>';
+const next = [`${'W'.repeat(100)} & ${'M'.repeat(100)}`, 'さくら', 'عبد الرحمن بن عبد العزيز'];
+const branding = {
+  ...DEFAULT_SETTINGS,
+  melvaneName: 'The Upper Marsh Working People’s Social, Allotment and Brass Band Club, founded 1887, in its new hall',
+  bannerEnabled: true,
+  bannerText: HOSTILE,
+};
+const singer = `${HOSTILE} ${'Maximiliana '.repeat(6)}& ${'Konstantina '.repeat(8)}`;
+const title = 'The Night Bus Knows My Name '.repeat(15);
+
+test.for([
+  { width: 1920, height: 1080 },
+  { width: 1280, height: 720 },
+  { width: 1024, height: 768 },
+])('long and hostile names fit as they are written: $width × $height', async (viewport) => {
+  const { page } = display;
+  await page.setViewport(viewport);
+  for (const playback of [null, playing({ singer, title })]) {
+    for (const displayLogoPosition of ['classic', 'bottom-left'] as const) {
+      const look = { ...branding, displayLogoPosition };
+      await display.show(displayState({ playback, next, logo: LOGO, branding: look }));
+      const { boxes, smallest, written } = await page.evaluate(async () => {
+        await document.fonts.ready;
+        const shown = [...document.querySelectorAll<HTMLElement>('.venue, main p, .logo, footer .plate, .banner')]
+          .map((element) => ({ element, box: element.getBoundingClientRect() }))
+          .filter(({ box }) => box.height > 0);
+        const lines = [...document.querySelectorAll('footer p')].filter(({ clientHeight }) => clientHeight > 0);
+        return {
+          boxes: shown.map(({ element, box: { left, right, top, bottom } }) => ({
+            name: element.className || element.textContent,
+            ...{ left, right, top, bottom },
+          })),
+          smallest: Math.min(...lines.map((line) => Number.parseFloat(getComputedStyle(line).fontSize))),
+          written: document.querySelector('footer')?.textContent,
+        };
+      });
+      const clashes = boxes.flatMap((one, index) => [
+        ...(one.left < 0 || one.top < 0 || one.right > viewport.width + 0.5 || one.bottom > viewport.height + 0.5
+          ? [`${one.name} leaves the screen`]
+          : []),
+        ...boxes
+          .slice(index + 1)
+          .filter(
+            (other) =>
+              one.left < other.right - 0.5 &&
+              other.left < one.right - 0.5 &&
+              one.top < other.bottom - 0.5 &&
+              other.top < one.bottom - 0.5,
+          )
+          .map((other) => `${one.name} covers ${other.name}`),
+      ]);
+      expect(clashes).toEqual([]);
+      expect(smallest).toBeGreaterThanOrEqual(viewport.width * 0.025 - 0.01);
+      expect(written).toContain(playback ? HOSTILE : 'Coming up: ');
+    }
+  }
+});
+
+test('a banner goes when its time is over, and stands still for who wants no motion', async () => {
+  const { page } = display;
+  const isHidden = () => page.$eval('.banner', (banner) => banner instanceof HTMLElement && banner.hidden);
+  const announce = (bannerExpiresAt: string) =>
+    display.show(displayState({ branding: { ...branding, bannerExpiresAt } }));
+  await announce('soon');
+  expect(await isHidden()).toBe(true);
+  await announce(new Date(Date.now() + 2000).toISOString());
+  expect(await isHidden()).toBe(false);
+  const motions = () => page.evaluate(() => document.getAnimations().length);
+  expect(await motions()).toBe(1);
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
+  expect(await motions()).toBe(0);
+  await expect.poll(isHidden, patiently).toBe(true);
+});
+
+test('keys of the application and of the player reach the main process', async () => {
+  const { keyboard } = display.page;
+  await keyboard.press('Space');
+  await keyboard.press('KeyF');
+  await keyboard.press('Delete');
+  await keyboard.press('KeyQ');
+  const shortcuts = (await display.told()).filter(([member]) => member === 'shortcut');
+  expect(shortcuts).toEqual([
+    ['shortcut', 'playPause'],
+    ['shortcut', 'toggleFullscreen'],
+  ]);
+});

@@ -1,9 +1,4 @@
-import {
-  type ImportJobProgress,
-  type LibraryFileResult,
-  library,
-  type MediaReviewResult,
-} from '../../src/bridges/library.ts';
+import { type ImportJobProgress, type LibraryFileResult, library } from '../../src/bridges/library.ts';
 import type { HostActionResult } from '../../src/bridges/show.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
@@ -23,14 +18,17 @@ const NO_IMPORT: ImportJobProgress = {
   current: null,
 };
 
+const REASONS = ['missing', 'invalid', 'unavailable'] as const;
+
 export interface StandInLibrary {
   state(): ShowState;
   remove(versionIds: readonly string[]): HostActionResult;
 }
 
-/** The files of the songs: two folders, and every fifth file is missing until it is relinked. */
+/** The files of the songs: two folders, and some can be lost until they are relinked. */
 export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, remove }: StandInLibrary): void {
   const relinked = new Set<string>();
+  let filesAreLost = false;
   const entries = () =>
     state()
       .versions.filter(({ source, removedFromLibrary }) => !source && !removedFromLibrary)
@@ -41,20 +39,16 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
       }));
 
   answer(library.getLibraryMediaEntries, entries);
-  answer(
-    library.reviewMedia,
-    (): MediaReviewResult => ({
-      status: 'completed',
-      checked: entries().length,
-      issues: entries()
-        .filter(({ id }, index) => index % 5 < 2 && !relinked.has(id))
-        .map(({ id, filename }, index) => ({
-          versionId: id,
-          filename: index === 1 ? '' : filename,
-          reason: (['missing', 'invalid', 'unavailable'] as const)[index % 3] ?? 'missing',
-        })),
-    }),
-  );
+  const issues = () =>
+    entries()
+      .filter(({ id }, index) => filesAreLost && index % 5 < 2 && !relinked.has(id))
+      .map(({ id, filename }, index) => ({
+        versionId: id,
+        filename: index === 1 ? '' : filename,
+        reason: REASONS[index % REASONS.length] ?? 'missing',
+      }));
+  answer(library.getMissingLocalMedia, () => issues().map(({ versionId }) => versionId));
+  answer(library.reviewMedia, () => ({ status: 'completed', checked: entries().length, issues: issues() }) as const);
   answer(library.cancelMediaReview, () => {});
   answer(library.relinkMedia, (id): LibraryFileResult => {
     relinked.add(id);
@@ -86,6 +80,10 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
     return { items, offset, nextOffset: end < total ? end : null, total };
   });
   Object.assign(globalThis, {
+    /** For tests: two files of five are missing. */
+    loseFiles() {
+      filesAreLost = true;
+    },
     /** For tests: how far an import is. */
     tellImport(change: Partial<ImportJobProgress>) {
       last = { ...NO_IMPORT, ...change };

@@ -129,7 +129,6 @@ answer(collections.mutateCollections, (action) => {
 });
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);
-answer(library.getMissingLocalMedia, () => []);
 answer(library.getLibraryMetadata, (ids) =>
   Object.fromEntries(
     ids.map((id) => [id, { dateAdded: '2025-11-28', durationSeconds: 150 + ((Number(id.split('-')[1]) * 37) % 150) }]),

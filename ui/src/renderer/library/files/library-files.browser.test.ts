@@ -67,6 +67,10 @@ test('songs leave the library by keyboard alone; one that is waiting in the queu
 test('a missing file is linked again: its row goes, the keyboard stays in the list', async () => {
   const { page, load } = host;
   await load(START);
+  await page.evaluate('loseFiles()');
+  // The library looks for them when it is shown.
+  await press(page, 'Singers');
+  await press(page, 'Library');
   await press(page, 'Review Missing Files');
   const relink = await page.waitForSelector('dialog [aria-label="Relink file for Kettle Song"]');
   expect(await texts(page, 'dialog [role=status]')).toContain('Checked 10 local files. 4 need attention.');
@@ -84,7 +88,13 @@ test('a missing file is linked again: its row goes, the keyboard stays in the li
 test('song details: tags that cannot be kept are refused before anything is saved', async () => {
   const { page, load } = host;
   await load(START);
-  await press(page, 'Edit Metadata');
+  await page.type('nav input[type=search]', 'kettle');
+  const edit = async () => {
+    await page.locator('[aria-label=Songs] [role=option]').click({ button: 'right' });
+    await page.locator('::-p-aria([name="Edit Metadata"][role="menuitem"])').click();
+    await page.waitForSelector('dialog input:focus');
+  };
+  await edit();
   const [tags] = await page.$$('dialog textarea');
   await tags?.type(Array.from({ length: 33 }, (_, index) => `t${index}`).join(','));
   await page.focus('dialog input');
@@ -99,7 +109,7 @@ test('song details: tags that cannot be kept are refused before anything is save
   await page.keyboard.type(' II');
   await page.keyboard.press('Enter');
   await isClosed(page);
-  await press(page, 'Edit Metadata');
+  await edit();
   expect(await page.$$eval('dialog :is(input, textarea)', (fields) => fields.map(({ value }) => value))).toEqual([
     'Kettle Song II',
     'Oona Brakespeare',

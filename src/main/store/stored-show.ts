@@ -1,4 +1,4 @@
-import type { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { ShowState } from '../../domain/show/state.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -30,6 +30,7 @@ export class StoredShow {
   readonly #db: DatabaseSync;
   readonly #text = new ShowText();
   #state: ShowState | null = null;
+  #replace: StatementSync | null = null;
   #keepsMemory = false;
 
   constructor(db: DatabaseSync) {
@@ -48,12 +49,12 @@ export class StoredShow {
   write(state: ShowState): void {
     const text = this.#text.of(state);
     if (text.length > LARGE_TEXT) this.#keepMemory();
-    this.#db
-      .prepare(
-        `INSERT INTO show_state (id, value) VALUES (1, CAST(? AS TEXT))
-          ON CONFLICT (id) DO UPDATE SET value = excluded.value`,
-      )
-      .run(text);
+    // A statement holds on to what it was given: a new one for each save would keep a whole text until it is collected.
+    this.#replace ??= this.#db.prepare(
+      `INSERT INTO show_state (id, value) VALUES (1, CAST(? AS TEXT))
+        ON CONFLICT (id) DO UPDATE SET value = excluded.value`,
+    );
+    this.#replace.run(text);
     this.#state = state;
   }
 

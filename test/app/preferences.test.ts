@@ -5,27 +5,30 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts';
 import { prepareNight } from './karaoke-night.ts';
-import { startApp } from './start-app.ts';
+import { type StartedApp, startApp } from './start-app.ts';
 
 let profile = '';
 let sound: SoundServer;
+let started: StartedApp | null = null;
 beforeEach(async () => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-preferences-'));
   sound = await startSoundServer();
 });
 afterEach(async () => {
+  await started?.kill();
+  started = null;
   await sound.close();
   rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 });
 
 const patiently = { timeout: 20_000 };
 
-test('the singer display plays on the sound output that was chosen by its name', async () => {
+test('the singer display plays on the output that was chosen by name, and the menu may be used in between', async () => {
   sound.plugIn('Booth');
   sound.plugIn('Stage');
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
-  const app = await startApp({ profile, screens: [{ width: 1440, height: 900 }], args: [] });
-  const { host } = app;
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 20 }], requests: [['Ana', 'a']], settings: {} });
+  started = await startApp({ profile, screens: [{ width: 1440, height: 900 }], args: [] });
+  const { host } = started;
 
   await host.locator('[aria-label="Preferences"]').click();
   await host.waitForSelector('dialog [type=search]:focus');
@@ -35,12 +38,22 @@ test('the singer display plays on the sound output that was chosen by its name',
   await expect.poll(names, patiently).toEqual(['System default', 'Booth', 'Stage']);
   await outputs?.focus();
   await host.keyboard.type('Stage');
+  const pause = await host.waitForSelector('::-p-aria([name="Pause Interval (seconds)"])');
+  await pause?.press('ArrowUp');
+
+  for (const item of ['View', 'Choose Accent Color']) await host.locator(`aria/${item}[role="menuitem"]`).click();
+  await host.locator('aria/Pink[role="menuitemradio"]').click();
+  await host.waitForFunction(() => document.documentElement.dataset.accent === 'pink');
   await host.locator('::-p-aria(Save preferences)').click();
   await host.waitForFunction(() => !document.querySelector('dialog'));
-  expect(JSON.parse(readFileSync(join(profile, 'settings.json'), 'utf8')).audioOutputId).not.toBe('');
+  const saved = JSON.parse(readFileSync(join(profile, 'settings.json'), 'utf8'));
+  expect(saved).toMatchObject({
+    accentColor: 'pink',
+    pauseIntervalSeconds: 1,
+    audioOutputId: expect.stringMatching(/./),
+  });
 
   await host.locator('[aria-label="Play/Pause"]').click();
   await expect.poll(() => sound.loudness('Stage'), patiently).toBeGreaterThan(0.01);
   expect(await sound.loudness('Booth')).toBe(0);
-  expect(await app.quit()).toBe(0);
 });

@@ -137,7 +137,6 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
           </Note>
         )}
         <Problem>{problem}</Problem>
-        <Note role="status">{status}</Note>
         <ButtonRow>
           <SteadyButton
             disabled={busy || recording !== null || isSaved}
@@ -146,6 +145,9 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
             Save Shortcuts
           </SteadyButton>
           <span className={styles.state}>{isSaved ? 'All shortcut changes saved' : 'Unsaved shortcut changes'}</span>
+          <span className={styles.status} role="status">
+            {status}
+          </span>
         </ButtonRow>
       </div>
       <section aria-labelledby="shortcuts-customization">

@@ -64,12 +64,20 @@ export function NumberPreference({ of, empty, ...rest }: NumberProps) {
       step={1}
       required={empty === null}
       value={Number.isFinite(value) ? value : ''}
+      onWheel={(event) => keepFromWheel(event.currentTarget)}
       onChange={({ target: { valueAsNumber } }) =>
         change({ [of]: Number.isNaN(valueAsNumber) ? (empty ?? valueAsNumber) : valueAsNumber })
       }
       {...rest}
     />
   );
+}
+
+/** A number field with the focus takes the wheel for itself: who scrolls on would change it unseen. */
+function keepFromWheel(field: HTMLElement): void {
+  if (document.activeElement !== field) return;
+  field.blur();
+  requestAnimationFrame(() => field.focus({ preventScroll: true }));
 }
 
 /** From nothing to all of it. */

@@ -98,6 +98,10 @@ test('a field that cannot be saved is shown, wherever it hides', async () => {
   await page.waitForFunction(() => document.activeElement?.ariaInvalid === 'true');
   expect([await focused(), await openSections()]).toEqual(['Days a track stays new', ['Library & Sources']]);
   await page.keyboard.type('14');
+  // Who scrolls on with the pointer over the field doesn't change it.
+  await (await control('Days a track stays new')).hover();
+  await page.mouse.wheel({ deltaY: 100 });
+  await page.waitForSelector('input[type=number]:focus');
   await page.keyboard.press('Enter');
   await closed();
   expect((await saved()).latestTrackDays).toBe(14);
@@ -147,4 +151,46 @@ test('a key that another action holds is refused by name, and Escape ends only t
     .toEqual(['F8']);
   await page.keyboard.press('Escape');
   await closed();
+});
+
+test('what the application tells counts more than its answer to an older question', async () => {
+  const { page } = host;
+  await host.load(START);
+  await page.evaluate(() => {
+    const track = { id: 'waltz', name: 'Interval Waltz', builtIn: false };
+    const playing = {
+      tracks: [{ id: 'builtin-zen', name: 'Zen', builtIn: true }, track],
+      status: { status: 'playing', trackId: 'waltz', generation: 'one' },
+      outputReady: true,
+      karaokeActive: false,
+      error: '',
+    };
+    const { getDisplayLogo } = qmr;
+    const later = Promise.withResolvers<null>();
+    let asked = 0;
+    Object.assign(globalThis, { answerOldQuestions: () => later.resolve(null) });
+    Object.assign(qmr, {
+      getDisplayLogo: () => (++asked === 1 ? later.promise : getDisplayLogo()),
+      getBumpers: () => later.promise.then(() => ({ ...playing, tracks: [] })),
+      onBumperState: (tell: (info: object) => void) => {
+        setTimeout(tell, 0, playing);
+        return () => {};
+      },
+    });
+  });
+  await page.evaluate("chooseFromMenu('preferences')");
+  await page.waitForSelector('dialog [type=search]:focus');
+  await page.keyboard.type('display');
+  await click('Audio & Display');
+  await click('Choose Logo…');
+  await control('Selected singer display logo');
+  await page.waitForSelector('dialog ::-p-text(Playing: Interval Waltz)');
+  await page.evaluate('answerOldQuestions()');
+  await control('Selected singer display logo');
+
+  // Without the built-in music, the host's own takes its place.
+  await click('Include Zen (built in)');
+  await click('Save preferences');
+  await closed();
+  expect((await saved()).autoBumperTrackId).toBe('waltz');
 });

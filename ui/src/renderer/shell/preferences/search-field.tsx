@@ -22,6 +22,7 @@ export function SearchField({ label, value, onChange, ...rest }: SearchFieldProp
         onChange={(event) => onChange(event.target.value)}
         {...rest}
         onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return;
           const clears = event.key === 'Escape' && value !== '';
           if (clears) onChange('');
           if (clears || event.key === 'Enter') event.preventDefault();

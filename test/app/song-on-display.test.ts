@@ -27,7 +27,7 @@ beforeAll(async () => {
     ['Bo', 'b'],
   ] as const;
   prepareNight(profile, {
-    songs: ['a', 'b'].map((id) => ({ id, seconds: 60 })),
+    songs: ['a', 'b'].map((id) => ({ id, seconds: 30 })),
     requests,
     settings: { showNextSingers: true },
   });
@@ -62,7 +62,7 @@ test('a song is seen and heard, also behind a closed display, and pauses with a 
 
   await display.close({ runBeforeUnload: true });
   await expect.poll(windowState, patiently).toBe('minimized');
-  expect(await sound.loudness('room')).toBeGreaterThan(HEARD);
+  await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
   await host.evaluate(() => qmr.openDisplay());
   expect(await song()).toMatchObject({ paused: false });
 

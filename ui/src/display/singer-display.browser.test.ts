@@ -25,7 +25,7 @@ let display: DisplayPage;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'melvane-songs-'));
-  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 60 });
+  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 30 });
   makeSong(join(folder, 'short.mp4'), { id: 'b', seconds: 1 });
   sound = await startSoundServer();
   sound.plugIn('room');
@@ -114,8 +114,8 @@ test('a song that cannot be played is reported once, and tried anew where it was
   await expect.poll(() => reports('error'), patiently).toHaveLength(1);
   await play({ ...song, status: 'paused' });
   copyFileSync(join(folder, 'a.mp4'), join(folder, 'lost.mp4'));
-  await play({ ...song, position: 30 });
-  await expect.poll(async () => (await videos())[0]?.currentTime, patiently).toBeGreaterThan(30);
+  await play({ ...song, position: 15 });
+  await expect.poll(async () => (await videos())[0]?.currentTime, patiently).toBeGreaterThan(15);
   expect(await reports('error')).toEqual([
     { type: 'error', generation: 'one', code: 'MEDIA_ERR_SRC_NOT_SUPPORTED', position: 0 },
   ]);
@@ -140,12 +140,12 @@ test('the player goes where the host wants it, and nowhere for a song that is ov
   await play({});
   await expect.poll(() => reports('timeline'), patiently).not.toHaveLength(0);
   await display.seek({ id: 'old', generation: 'zero', position: 10 });
-  await display.seek({ id: 'beyond', generation: 'one', position: 61 });
-  await display.seek({ id: 'middle', generation: 'one', position: 40 });
+  await display.seek({ id: 'beyond', generation: 'one', position: 31 });
+  await display.seek({ id: 'middle', generation: 'one', position: 20 });
   await expect.poll(() => reports('seek-result'), patiently).toHaveLength(1);
   const [result] = await reports('seek-result');
   expect(result).toMatchObject({ id: 'middle', ok: true });
-  expect((await videos())[0]?.currentTime).toBeGreaterThanOrEqual(40);
+  expect((await videos())[0]?.currentTime).toBeGreaterThanOrEqual(20);
 });
 
 const LOGO = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"/>')}`;

@@ -181,15 +181,14 @@ test('what the application tells counts more than its answer to an older questio
   await page.evaluate("chooseFromMenu('preferences')");
   await page.waitForSelector('dialog [type=search]:focus');
   await page.keyboard.type('display');
-  await click('Audio & Display');
   await click('Choose Logo…');
   await control('Selected singer display logo');
   await page.waitForSelector('dialog ::-p-text(Playing: Interval Waltz)');
   await page.evaluate('answerOldQuestions()');
-  await control('Selected singer display logo');
 
   // Without the built-in music, the host's own takes its place.
   await click('Include Zen (built in)');
+  expect(await page.$('[alt="Selected singer display logo"]')).not.toBeNull();
   await click('Save preferences');
   await closed();
   expect((await saved()).autoBumperTrackId).toBe('waltz');

@@ -8,7 +8,7 @@ export class SettingsUpdateQueue {
   #last: Promise<unknown> = Promise.resolve();
 
   run<T>(operation: () => T | Promise<T>): Promise<T> {
-    const result = this.#last.then(operation);
+    const result = this.#last.then(() => operation());
     this.#last = result.catch(() => {});
     return result;
   }

@@ -2,7 +2,7 @@ import { sameSong } from '../../songs/song-identity.ts';
 import type { CommandEnvelope, CommandOf, SongHistoryLookup } from '../commands.ts';
 import { byGenerationId, byId } from '../keyed-lists.ts';
 import { isUpcoming, performersOf } from '../request-status.ts';
-import type { PointsLedger, QueueRequest, ShowState } from '../state.ts';
+import type { QueueRequest, ShowState } from '../state.ts';
 import type { PointsEvent } from './points-event.ts';
 
 /** A command that succeeded: the show before it, and after its step. */
@@ -15,7 +15,6 @@ export interface AppliedCommand {
 /** What a command means to the ledger, in order; null for a command that has nothing to do with points. */
 export function pointsEvents(
   applied: AppliedCommand,
-  ledger: PointsLedger,
   history: SongHistoryLookup | null,
 ): readonly PointsEvent[] | null {
   const { before, after, envelope } = applied;
@@ -33,7 +32,7 @@ export function pointsEvents(
       return startEvents(after, after);
     case 'applause':
       return [
-        ...missedStart(applied, ledger),
+        ...missedStart(applied),
         {
           type: 'applause',
           eventId: `applause:${commandId}`,
@@ -46,9 +45,9 @@ export function pointsEvents(
     case 'complete':
     case 'skip':
     case 'stop':
-      return [...missedStart(applied, ledger), ...finishEvents(before, command.type === 'complete')];
+      return [...missedStart(applied), ...finishEvents(before, command.type === 'complete')];
     case 'playNow':
-      return [...missedStart(applied, ledger), ...finishEvents(before, false), ...startEvents(after, after)];
+      return [...missedStart(applied), ...finishEvents(before, false), ...startEvents(after, after)];
     default:
       return null;
   }
@@ -130,9 +129,9 @@ function duetEvents(commandId: string, requests: readonly QueueRequest[]): reado
 }
 
 /** A performance that began before the ledger did is entered first. */
-function missedStart({ before, after }: AppliedCommand, ledger: PointsLedger): readonly PointsEvent[] {
-  const { playback } = before;
-  if (playback === null || byGenerationId.has(ledger.performances, playback.generationId)) return [];
+function missedStart({ before, after }: AppliedCommand): readonly PointsEvent[] {
+  const { playback, points } = before;
+  if (playback === null || byGenerationId.has(points?.performances ?? [], playback.generationId)) return [];
   return startEvents(before, after);
 }
 

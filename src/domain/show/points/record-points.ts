@@ -15,9 +15,9 @@ export function recordPoints(
 ): ShowState {
   const { after } = applied;
   try {
-    const ledger = after.points ?? newPointsLedger(after.showId);
-    const events = pointsEvents(applied, ledger, history);
+    const events = pointsEvents(applied, history);
     if (events === null) return after;
+    const ledger = after.points ?? newPointsLedger(after.showId);
     if (ledger.showId !== after.showId) throw new Refusal('Points belong to another show.');
     const options = {
       pointsEnabled: settings.pointsEnabled !== false,

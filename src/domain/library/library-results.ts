@@ -49,7 +49,7 @@ export function buildLibraryResults(
         !owned.has(youtubeId) && !hidesNewVideos && !ids.has(policy.excludeVersionIds, catalogId(youtubeId));
       if (!version && !isNew) continue;
       listed.add(youtubeId);
-      results.push(version ? withFacts(version) : newRecording(track));
+      results.push(version ? withFacts(version) : newRecording(track, facts.get(youtubeId) ?? {}));
     }
   }
   return libraryView(results, '', {}, sort, filter);
@@ -88,9 +88,7 @@ function brandNameIn({ brandName, brand, brandSlug, brandCode }: CatalogTrack): 
   return isOwnName ? brand : null;
 }
 
-function newRecording(track: CatalogTrack): LibraryResult {
-  const { youtubeId, title, artist, brandSlug } = track;
-  const facts = factsOf(track);
+function newRecording({ youtubeId, title, artist, brandSlug }: CatalogTrack, facts: SongFacts): LibraryResult {
   const { dateAdded, catalogBrandCode, catalogBrandName } = facts;
   const slug = isBrandSlug(brandSlug) && { brandSlug };
   return {

@@ -1,6 +1,6 @@
 import type { LibraryVersion, Rating } from '../songs/library-version.ts';
 import { type FileNames, foldSearchText, searchableTexts, searchTerms } from './search-text.ts';
-import { compareTexts } from './text-order.ts';
+import { compareTexts, createTextOrder } from './text-order.ts';
 
 export type LibraryFilter = 'all' | 'duets' | 'review' | 'missing-artist' | Rating;
 
@@ -35,7 +35,7 @@ export function libraryView<Version extends LibraryVersion>(
     case 'import-newest':
       return found.reverse();
     default:
-      return found.sort(comparison(sort));
+      return sorted(found, sort);
   }
 }
 
@@ -54,28 +54,44 @@ function tagText({ source, hostAnnotations }: LibraryVersion): string {
   return source || !hostAnnotations ? '' : foldSearchText(hostAnnotations.tags.join('\n'));
 }
 
-type Comparison = (one: LibraryVersion, other: LibraryVersion) => number;
+const placeTexts = createTextOrder();
 
-const byTitle: Comparison = (one, other) => compareTexts(one.title, other.title);
-const byArtist: Comparison = (one, other) => compareTexts(one.artist, other.artist);
-const byId: Comparison = (one, other) => compareTexts(one.id, other.id);
+interface PlacedVersion<Version> {
+  readonly version: Version;
+  /** Where its title and its artist stand among all texts. */
+  readonly title: number;
+  readonly artist: number;
+}
+
+type Comparison = (one: PlacedVersion<LibraryVersion>, other: PlacedVersion<LibraryVersion>) => number;
+
+const byTitle: Comparison = (one, other) => one.title - other.title;
+const byArtist: Comparison = (one, other) => one.artist - other.artist;
+const byId: Comparison = (one, other) => compareTexts(one.version.id, other.version.id);
 /** In both directions. */
-const withoutArtistLast: Comparison = (one, other) => Number(isBlank(one.artist)) - Number(isBlank(other.artist));
+const withoutArtistLast: Comparison = (one, other) =>
+  Number(isBlank(one.version.artist)) - Number(isBlank(other.version.artist));
 
-function comparison(sort: string): Comparison {
-  const steps: Readonly<Record<string, readonly Comparison[]>> = {
-    'title-desc': [(one, other) => byTitle(other, one), byArtist, byId],
-    'artist-asc': [withoutArtistLast, byArtist, byTitle, byId],
-    'artist-desc': [withoutArtistLast, (one, other) => byArtist(other, one), byTitle, byId],
-  };
-  const chosen = steps[sort] ?? [byTitle, byArtist, byId];
-  return (one, other) => {
-    for (const compare of chosen) {
-      const order = compare(one, other);
-      if (order !== 0) return order;
-    }
-    return 0;
-  };
+const SORTS: Readonly<Record<string, readonly Comparison[]>> = {
+  'title-desc': [(one, other) => byTitle(other, one), byArtist, byId],
+  'artist-asc': [withoutArtistLast, byArtist, byTitle, byId],
+  'artist-desc': [withoutArtistLast, (one, other) => byArtist(other, one), byTitle, byId],
+};
+
+function sorted<Version extends LibraryVersion>(versions: readonly Version[], sort: string): readonly Version[] {
+  const comparisons = SORTS[sort] ?? [byTitle, byArtist, byId];
+  const places = placeTexts(versions.flatMap(({ title, artist }) => [title, artist]));
+  const placeOf = (text: string) => places.get(text) ?? 0;
+  return versions
+    .map((version) => ({ version, title: placeOf(version.title), artist: placeOf(version.artist) }))
+    .sort((one, other) => {
+      for (const compare of comparisons) {
+        const order = compare(one, other);
+        if (order !== 0) return order;
+      }
+      return 0;
+    })
+    .map(({ version }) => version);
 }
 
 const isBlank = (text: string): boolean => text.trim() === '';

@@ -1,4 +1,13 @@
-import { type ReactNode, type Ref, useCallback, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { classNames } from './class-names.ts';
 import styles from './long-list.module.css';
@@ -13,6 +22,8 @@ export interface LongListHandle {
 export interface LongListProps {
   readonly label: string;
   readonly places: RowPlaces;
+  /** The row that Tab leads to: drawn wherever it lies. */
+  readonly current: number;
   /**
    * Draws one row: an element with `role="option"`, `data-row={index}`, `tabIndex`, `aria-posinset={index + 1}`,
    * `aria-setsize` and the style `{ top }`.
@@ -24,12 +35,16 @@ export interface LongListProps {
   readonly ref?: Ref<LongListHandle>;
 }
 
-/** A list of any length that draws only the rows that can be seen. */
-export function LongList({ label, places, row, head, className, ref }: LongListProps) {
+/**
+ * A list of any length that draws only the rows that can be seen. When the row with the focus goes, the focus goes on to
+ * the one that takes its place.
+ */
+export function LongList({ label, places, current, row, head, className, ref }: LongListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ top: 0, height: 0 });
   const [focused, setFocused] = useState<number | null>(null);
+  const lastFocus = useRef<{ readonly element: Element; readonly row: number } | null>(null);
 
   const look = useCallback(() => {
     const element = scroller.current;
@@ -44,18 +59,24 @@ export function LongList({ label, places, row, head, className, ref }: LongListP
     return () => observer.disconnect();
   }, [look]);
 
-  useImperativeHandle(ref, () => ({
-    focusRow(index) {
-      const wanted = Math.max(0, Math.min(index, places.count - 1));
-      flushSync(() => setFocused(wanted));
-      const element = list.current?.querySelector<HTMLElement>(`[data-row="${wanted}"]`);
-      // The head lies over the rows that scroll below it.
-      if (element) element.style.scrollMarginTop = `${list.current?.offsetTop ?? 0}px`;
-      element?.scrollIntoView({ block: 'nearest' });
-      element?.focus({ preventScroll: true });
-    },
-    scrollToTop: () => scroller.current?.scrollTo({ top: 0 }),
-  }));
+  const focusRow = (index: number) => {
+    const wanted = Math.max(0, Math.min(index, places.count - 1));
+    flushSync(() => setFocused(wanted));
+    const element = list.current?.querySelector<HTMLElement>(`[data-row="${wanted}"]`);
+    // The head lies over the rows that scroll below it.
+    if (element) element.style.scrollMarginTop = `${list.current?.offsetTop ?? 0}px`;
+    element?.scrollIntoView({ block: 'nearest' });
+    element?.focus({ preventScroll: true });
+  };
+  useImperativeHandle(ref, () => ({ focusRow, scrollToTop: () => void scroller.current?.scrollTo({ top: 0 }) }));
+  useEffect(() => {
+    const lost = lastFocus.current;
+    if (!lost || lost.element.isConnected) return;
+    lastFocus.current = null;
+    if (document.activeElement !== document.body || places.count === 0) return;
+    const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {};
+    focusRow(Math.max(places.at(scrollTop), Math.min(lost.row, places.at(scrollTop + clientHeight) - 1)));
+  });
 
   return (
     <div ref={scroller} className={classNames(styles.scroller, className)} onScroll={look}>
@@ -66,10 +87,14 @@ export function LongList({ label, places, row, head, className, ref }: LongListP
         aria-label={label}
         className={styles.list}
         style={{ height: places.height }}
-        onFocus={(event) => setFocused(rowOf(event.target))}
+        onFocus={({ target }) => {
+          const place = rowOf(target);
+          setFocused(place);
+          lastFocus.current = place === null ? null : { element: target, row: place };
+        }}
         onBlur={() => setFocused(null)}
       >
-        {rowsToDraw(places, view, focused).map((index) => row(index, places.top(index)))}
+        {rowsToDraw(places, view, focused ?? current).map((index) => row(index, places.top(index)))}
       </div>
     </div>
   );

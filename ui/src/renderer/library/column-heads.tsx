@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type SyntheticEvent, useRef } from 'react';
 import { nextLibrarySort } from '../../../../src/domain/library/result-sort.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
@@ -16,15 +16,19 @@ export function ColumnHeads({ columns }: { readonly columns: readonly string[] }
   const chosen = useHostState((state) => state.settings.libraryResultFields);
   const saving = useHostState((state) => state.columnsSaving);
   const chooser = useRef<OptionsPopoverHandle>(null);
+  const chooseColumns = (event: SyntheticEvent) => {
+    event.preventDefault();
+    chooser.current?.open();
+  };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would not lie in the columns.
     <div
       role="group"
       aria-label="Sort or choose result columns"
       className={styles.heads}
-      onContextMenu={(event) => {
-        event.preventDefault();
-        chooser.current?.open();
+      onContextMenu={chooseColumns}
+      onKeyDown={(event) => {
+        if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) chooseColumns(event);
       }}
     >
       {columns.map((column) => (

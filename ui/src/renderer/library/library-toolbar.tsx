@@ -7,6 +7,7 @@ import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { LibrarySortOptions } from '../shell/preferences/library-sort-options.tsx';
 import { chooseSources, resetLibrary } from './browse-library.ts';
+import { keepFocus } from './files/keep-focus.ts';
 import { importSongs } from './library-files.ts';
 import {
   canReset,
@@ -38,28 +39,30 @@ export function LibraryToolbar() {
   const saving = useHostState((state) => state.sourceFiltersSaving);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset names what is entered; these only change the list.
-    <div role="group" aria-label="Song Library controls" className={styles.toolbar}>
-      <SortPick />
-      <FilterPick />
-      <SourceFilter
-        choices={useHostState(sourceChoices)}
-        selected={useHostState(sourceFilters)}
-        busy={saving}
-        onChange={(sources) => chooseSources(host, sources)}
-      />
-      <TagPick />
-      <span className={styles.reset}>
-        {isResettable && (
-          <IconButton
-            icon="close"
-            label="Reset search, filters and sort"
-            tip="Reset all search terms and filters."
-            disabled={saving}
-            onClick={() => resetLibrary(host)}
-          />
-        )}
-      </span>
-      <FileButtons />
+    <div ref={keepFocus} role="group" aria-label="Song Library controls" className={styles.toolbar}>
+      <div className={styles.line}>
+        <SortPick />
+        <FilterPick />
+        <SourceFilter
+          choices={useHostState(sourceChoices)}
+          selected={useHostState(sourceFilters)}
+          busy={saving}
+          onChange={(sources) => chooseSources(host, sources)}
+        />
+        <TagPick />
+        <span className={styles.reset}>
+          {isResettable && (
+            <IconButton
+              icon="close"
+              label="Reset search, filters and sort"
+              tip="Reset all search terms and filters."
+              disabled={saving}
+              onClick={() => resetLibrary(host)}
+            />
+          )}
+        </span>
+        <FileButtons />
+      </div>
     </div>
   );
 }

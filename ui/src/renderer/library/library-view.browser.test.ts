@@ -9,22 +9,32 @@ beforeAll(async () => {
 });
 afterAll(() => host?.close());
 
-const SEARCH = 'input[type=search]';
-const titles = () =>
-  host.page.$$eval('[aria-label=Songs] [role=option]', (rows) =>
-    rows.map((row) => row.querySelector('[dir=auto]')?.textContent ?? ''),
-  );
-const press = async (...keys: readonly Parameters<OpenHostPage['page']['keyboard']['press']>[0][]) => {
+type Key = Parameters<OpenHostPage['page']['keyboard']['press']>[0];
+
+const press = async (...keys: readonly Key[]) => {
   for (const key of keys) await host.page.keyboard.press(key);
 };
+const find = async (words: string) => {
+  const field = await host.page.$('input[type=search]');
+  await field?.click({ count: 3 });
+  await field?.type(words);
+};
+const ROWS = '[aria-label=Songs] [role=option]';
+/** The text of the row's first cell, and of the one with the focus. */
+const titles = () => host.page.$$eval(ROWS, (rows) => rows.map((row) => row.querySelector('[dir]')?.textContent));
+const focused = () =>
+  host.page.evaluate(() => document.activeElement?.closest('[data-row]')?.querySelector('[dir]')?.textContent ?? null);
+const until = (text: string) =>
+  host.page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text);
 
 test('a song is found by two words and queued, all by keys', async () => {
   const { page, load } = host;
   await load(START);
   expect(await titles()).toEqual([]);
-  await page.type(SEARCH, 'song oona');
+  await find('song oona');
   expect(await titles()).toEqual(['Kettle Song']);
-  await page.focus('[aria-label=Songs] [role=option]');
+  await press('ArrowDown');
+  expect(await focused()).toBe('Kettle Song');
   await press('Enter');
   await page.waitForSelector('dialog:modal select:focus');
   await page.keyboard.type('Big');
@@ -33,4 +43,131 @@ test('a song is found by two words and queued, all by keys', async () => {
   const queue = () =>
     page.$$eval('[aria-label="Singer Rotation"] [role=option]', (rows) => rows.map((row) => row.textContent));
   expect(await queue()).toContainEqual(expect.stringMatching(/Big Dave.*Kettle Song/));
+});
+
+test('arrow keys walk through the songs and stop at the ends; Tab leads on into the row', async () => {
+  await host.load(START);
+  await find('unhurried');
+  const [first, second] = await titles();
+  await press('ArrowDown', 'ArrowUp');
+  expect(await focused()).toBe(first);
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown');
+  expect(await focused()).toBe(second);
+  expect(await host.page.$$eval(`${ROWS}[aria-selected=true]`, (rows) => rows.length)).toBe(1);
+  await press('Tab', 'Enter');
+  await until('Artist · The Unhurried Postmen');
+  expect(await titles()).toHaveLength(2);
+});
+
+test('a click on a heading sorts up, down and not at all; filters and the reset button narrow and widen', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('o');
+  const found = await titles();
+  const sort = async () => {
+    await page.click('[data-column=title]');
+    return titles();
+  };
+  const up = found.toSorted((one = '', other = '') => (one ?? '').localeCompare(other ?? ''));
+  expect(await sort()).toEqual(up);
+  expect(await page.$eval('[data-column=title]', (head) => head.getAttribute('aria-label'))).toBe(
+    'Name / Title, ascending',
+  );
+  expect(await sort()).toEqual(up.toReversed());
+  await sort();
+  expect(await page.$eval('[aria-label="Sort songs"]', (select) => (select as HTMLSelectElement).value)).toBe(
+    'import-oldest',
+  );
+  await page.select('[aria-label="Filter songs"]', 'explicit');
+  expect(await titles()).toEqual(['Gravel and Honey']);
+  await page.focus('[aria-label^=Reset]');
+  await press('Enter');
+  expect(await titles()).toEqual([]);
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON');
+  // Duets are looked for without a word.
+  await page.select('[aria-label="Filter songs"]', 'duets');
+  expect(await titles()).toHaveLength(2);
+});
+
+test('columns and sources are chosen by keys and kept in the preferences', async () => {
+  const { page, load } = host;
+  await load(START);
+  const heads = () =>
+    page.$$eval('[aria-label^="Sort or"] [data-column]', (all) => all.map((head) => head.textContent));
+  await page.focus('[aria-label="Choose result columns"]');
+  await press('Enter');
+  await page.waitForSelector(':popover-open input:focus');
+  await press('Space');
+  await page.waitForFunction(() => !document.querySelector('[data-column=artist]'));
+  // The box keeps the focus while its change is saved.
+  await press('Space');
+  await page.waitForSelector('[data-column=artist]');
+  await press('Escape');
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Choose result columns');
+  expect(await heads()).toHaveLength(7);
+
+  await page.focus('[aria-label="Filter by source"]');
+  await press('Enter');
+  await page.waitForSelector(':popover-open input:focus');
+  await press('Space');
+  await page.waitForSelector(ROWS);
+  expect((await page.evaluate(() => qmr.getSettings())).settings.librarySourceFilters).toEqual(['local']);
+});
+
+test('the menu of a song opens by mouse and by key, and what it does is done', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('fog');
+  await press('ArrowDown');
+  await page.keyboard.down('Shift');
+  await press('F10');
+  await page.keyboard.up('Shift');
+  await page.waitForSelector('[role=menu] :focus');
+  expect(await page.$$eval('[role=menuitem]:enabled', (items) => items.map((item) => item.textContent))).toEqual([
+    'Add to Queue',
+    'Play Song Now',
+    'From the Same Artist',
+    'From the Same Brand',
+    'Edit Metadata',
+    'Relink File…',
+    'Remove from Library…',
+    'Show in Files…',
+  ]);
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
+  await until('No karaoke brand is known for this recording.');
+  expect(await focused()).toBe('Fog');
+  await page.click(ROWS, { button: 'right', offset: { x: 300, y: 10 } });
+  await page.waitForSelector('[role=menu] :focus');
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await until('Artist · Ida Pell');
+});
+
+test('a star puts a song among the host’s favourites and keeps the focus; a double click on it queues nothing', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('fog');
+  await page.focus('[aria-label^="Star Fog"]');
+  await press('Enter');
+  await page.waitForSelector('[aria-label="Remove Fog from KJ Picks"][aria-pressed=true]:focus');
+  await press('Enter');
+  await page.waitForSelector('[aria-label="Star Fog in KJ Picks"]:focus');
+  await page.click('[aria-label^="Star Fog"]', { count: 2 });
+  expect(await page.$('dialog')).toBe(null);
+});
+
+test('of 50,000 songs only those in sight are drawn, and the last one is one key away', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await find('a');
+  await press('ArrowDown', 'End');
+  const last = await page.$eval(`${ROWS}:focus`, (row) => [row.ariaPosInSet, row.ariaSetSize]);
+  expect(last[0]).toBe(last[1]);
+  expect(Number(last[1])).toBeGreaterThan(40_000);
+  expect((await titles()).length).toBeLessThan(60);
+  // The row with the focus goes when its artist is browsed: the keys go on working.
+  await press('Tab', 'Enter');
+  await until('Artist · ');
+  await page.waitForSelector(`${ROWS}:focus`);
+  await press('Home');
+  expect(await page.$eval(`${ROWS}:focus`, (row) => row.ariaPosInSet)).toBe('1');
 });

@@ -1,39 +1,32 @@
-import { rowOf } from '../../../../src/domain/library/found-rows.ts';
-import { songNumberOf } from '../../../../src/domain/library/result-row.ts';
-import { searchableText } from '../../../../src/domain/library/search-text.ts';
+import { libraryView } from '../../../../src/domain/library/library-view.ts';
+import { buildSearchResults } from '../../../../src/domain/library/merge-results.ts';
+import { searchableTexts } from '../../../../src/domain/library/search-text.ts';
+import { DEFAULT_SOURCE_VISIBILITY } from '../../../../src/domain/settings/default-settings.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
-import { placeTexts } from './sort-results.ts';
+import { NO_ONLINE_FINDS } from './online-finds.ts';
+import { sortResults } from './sort-results.ts';
 
-const STEP = 100;
-/** Putting texts in order can't be left off in the middle. */
-const ORDER_STEP = 4_000;
+const PART = 2_000;
 
 /**
- * Does, while the page has nothing else to do, what the first search and the first sort by title would have to wait for.
- * Returns the function that ends it.
+ * Searches the library piece by piece while the page has nothing else to do. What is worked out for each song on the way,
+ * the first real search and the first sort by title need not wait for. Returns the function that ends it.
  */
 export function prepareSearch(
   versions: readonly LibraryVersion[],
   fileNames: Readonly<Record<string, string>>,
 ): () => void {
-  const prepare = (version: LibraryVersion) => {
-    searchableText(version, fileNames);
-    songNumberOf(rowOf(version));
+  let start = 0;
+  const searchPart = () => {
+    const part = versions.slice(start, start + PART);
+    start += PART;
+    libraryView(part, 'a', fileNames, 'import-oldest', 'all', { matchHostTags: true });
+    const rows = buildSearchResults(part, { ...NO_ONLINE_FINDS, sourceVisibility: DEFAULT_SOURCE_VISIBILITY });
+    const titles = rows.map(({ title }) => title);
+    sortResults(rows, titles, { field: 'title', direction: 'asc' });
+    if (start < versions.length) waiting = requestIdleCallback(searchPart);
+    else searchableTexts(versions, fileNames);
   };
-  let prepared = 0;
-  let inOrder = 0;
-  const work = (deadline: IdleDeadline) => {
-    while (prepared < versions.length && deadline.timeRemaining() > 0) {
-      versions.slice(prepared, prepared + STEP).forEach(prepare);
-      prepared += STEP;
-    }
-    if (prepared >= versions.length) {
-      const titles = versions.slice(inOrder, inOrder + ORDER_STEP).map(({ title }) => title);
-      placeTexts('title', titles);
-      inOrder += ORDER_STEP;
-    }
-    if (inOrder < versions.length) waiting = requestIdleCallback(work);
-  };
-  let waiting = requestIdleCallback(work);
+  let waiting = requestIdleCallback(searchPart);
   return () => cancelIdleCallback(waiting);
 }

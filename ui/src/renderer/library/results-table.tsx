@@ -129,6 +129,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
         label="Songs"
         className={rows.length === 0 ? styles.empty : undefined}
         places={places}
+        current={current}
         head={<ColumnHeads columns={columns} />}
         row={(index, top) => {
           const row = rows[index];

@@ -1,6 +1,6 @@
 import { follow } from '../../components/live-record.ts';
 import type { Host } from '../host.ts';
-import { followLibraryFiles } from '../library/follow-library-files.ts';
+import { followLibrary } from '../library/follow-library.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
@@ -39,7 +39,7 @@ export function connectHost(host: Host): void {
 
   followShowClock(state);
   followTimeline(bridge, state);
-  followLibraryFiles(bridge, state, notices);
+  followLibrary(bridge, state, notices);
   followCollections(host);
   follow(
     state,

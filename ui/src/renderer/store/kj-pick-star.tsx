@@ -24,8 +24,9 @@ export function KjPickStar({ row: { id, title, persisted }, reachable }: KjPickS
       aria-label={isStarred ? `Remove ${title} from KJ Picks` : `Star ${title} in KJ Picks`}
       title={isStarred ? 'Remove from KJ Picks' : 'Star in KJ Picks'}
       tabIndex={reachable ? 0 : -1}
-      disabled={isWaiting}
-      onClick={() => toggleKjPick(host, id)}
+      // Really disabled it would lose the focus.
+      aria-disabled={isWaiting || undefined}
+      onClick={() => isWaiting || toggleKjPick(host, id)}
     >
       {isStarred ? '★' : '☆'}
     </button>

@@ -7,8 +7,8 @@ import { prepareSearch } from './prepare-search.ts';
 
 const MISSING_FILES_MS = 15_000;
 
-/** Keeps the names of the songs' files, which of them are missing, and how far an import is. */
-export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
+/** Keeps what the window knows of the library beside its songs, and the search ready. */
+export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
   bridge.imports.subscribe((importProgress) => state.change({ importProgress }));
   bridge.imports.status().then(
     (importProgress) => state.current.importProgress ?? state.change({ importProgress }),
@@ -29,6 +29,12 @@ export function followLibraryFiles(bridge: PageBridge, state: LiveRecord<HostSta
         current = false;
       };
     },
+  );
+  // Another starting order counts at once.
+  follow(
+    state,
+    ({ settings }) => [settings.libraryDefaultSort],
+    () => void state.change({ sortOverride: null }),
   );
   follow(
     state,

@@ -1,0 +1,77 @@
+import type { KeyInput } from 'puppeteer-core';
+import { openHostPage } from '../../../../test/host-page/open-host-page.ts';
+import type { Report } from '../../../../tools/bench.ts';
+
+const TIMES = 7;
+
+/** From the moment a key or click happens to the picture that shows what it did. */
+export default async function (report: Report): Promise<void> {
+  const { page, close } = await openHostPage({ show: 'large', settings: {}, width: 1440, height: 900 });
+  const timeOf = async (act: () => Promise<unknown>) => {
+    await page.evaluate('delete globalThis.shownAfter');
+    await act();
+    const time = await page.waitForFunction('globalThis.shownAfter');
+    return Number(await time.jsonValue());
+  };
+  const press = (...keys: readonly KeyInput[]) => inTurn(keys, (key) => timeOf(() => page.keyboard.press(key)));
+  const tell = (name: string, times: readonly number[]) =>
+    report(`${name}, 50,000 songs`, times.toSorted((one, other) => one - other)[times.length >> 1] ?? 0, 'ms', null);
+  try {
+    await page.evaluate(() => {
+      const note = ({ timeStamp }: Event) =>
+        requestAnimationFrame(() =>
+          setTimeout(() => Object.assign(globalThis, { shownAfter: performance.now() - timeStamp })),
+        );
+      for (const type of ['keydown', 'click', 'change', 'scroll']) addEventListener(type, note, true);
+    });
+    await page.evaluate(untilIdle);
+    await page.focus('input[type=search]');
+    tell('the first letter of a search', await press('a'));
+    const letters = await inTurn(Array(TIMES).fill('a'), async () => {
+      await press('Backspace');
+      return (await press('a'))[0] ?? 0;
+    });
+    tell('a letter that 40,000 songs have', letters);
+    tell('each further letter', await press(...'r of fire'.split('').map((letter) => letter as KeyInput)));
+    await press(...Array<KeyInput>(8).fill('Backspace'));
+
+    const filters = ['duets', 'clean', 'explicit', 'all', 'clean', 'explicit', 'all'];
+    tell(
+      'another filter',
+      await inTurn(filters, (filter) => timeOf(() => page.select('[aria-label^=Filter]', filter))),
+    );
+    const sorts = ['title', 'artist', 'source', 'code', 'brand', 'duration', 'date'];
+    const sortBy = (sort: string) => timeOf(() => page.click(`[aria-label^="Sort or"] [data-column=${sort}]`));
+    tell('the first sort by a column', await inTurn(sorts, sortBy));
+    tell('another sort', await inTurn(sorts, sortBy));
+
+    await page.focus('[aria-label=Songs] [role=option]');
+    tell('an arrow key', await press(...Array<KeyInput>(40).fill('ArrowDown')));
+    const scroll = (place: number) =>
+      timeOf(() =>
+        page.$eval('[aria-label=Songs]', (list, top) => list.parentElement?.scrollTo({ top }), place * 5_000),
+      );
+    tell('scrolling far', await inTurn(Array.from(Array(40).keys()), (place) => scroll(place + 1)));
+  } finally {
+    await close();
+  }
+}
+
+async function inTurn<Item>(items: readonly Item[], time: (item: Item) => Promise<number>): Promise<readonly number[]> {
+  const times: number[] = [];
+  for (const item of items) times.push(await time(item));
+  return times;
+}
+
+/** Until the page has done whatever it does when it has time. */
+function untilIdle(): Promise<void> {
+  return new Promise((resolve) => {
+    let calm = 0;
+    const look = (deadline: IdleDeadline) => {
+      calm = deadline.timeRemaining() > 40 ? calm + 1 : 0;
+      if (calm > 5) resolve();
+      else requestIdleCallback(look);
+    };
+    requestIdleCallback(look);
+  });
+}

@@ -88,12 +88,11 @@ export function FieldRow({ label, help, onChange, ...rest }: RowProps & Componen
 }
 
 /** Several lines. */
-export function AreaRow({ label, help, children, ...rest }: RowProps & ComponentProps<'textarea'>) {
+export function AreaRow({ label, help, ...rest }: RowProps & ComponentProps<'textarea'>) {
   const id = useId();
   return (
     <LabelledRow id={id} label={label} help={help} wide>
       <textarea id={id} className={styles.area} spellCheck={false} {...rest} />
-      {children}
     </LabelledRow>
   );
 }

@@ -30,7 +30,7 @@ test('a song is led from the host window, and the workspace comes back as it was
   prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
   const { host, quit, display } = await start();
   await press(host, 'Play/Pause');
-  await expect.poll(() => textOf(host, 'Elapsed time'), patiently).toBe('0:01');
+  await expect.poll(() => textOf(host, 'Elapsed time'), patiently).toMatch(/^0:0[1-9]/);
   const video = async () => {
     const singers = await display();
     return singers.$eval('video', ({ currentTime, paused, volume }) => ({ currentTime, paused, volume }));

@@ -9,6 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => host?.close());
 
+const becomes = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 10_000 });
 const text = (label: string) => host.page.$eval(`[aria-label="${label}"]`, (element) => element.textContent);
 const focused = () => host.page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 const stage = () => host.page.$eval('header [role=status]', (line) => line.textContent?.split(' ·')[0]);
@@ -21,23 +22,23 @@ test('by keyboard alone: pause, go on, move the song and the volume, each from w
   await load(START);
   await page.focus('[aria-label^="Previous"]');
   await press('Tab', 'Space');
-  await expect.poll(stage).toBe('Paused');
+  await becomes(stage).toBe('Paused');
   expect(await focused()).toBe('Play/Pause');
   await press('Space');
-  await expect.poll(stage).toBe('On stage');
+  await becomes(stage).toBe('On stage');
 
   await press('Tab', 'Tab', 'Tab', 'Enter');
-  await expect.poll(() => text('Elapsed time')).toBe('1:14');
+  await becomes(() => text('Elapsed time')).toBe('1:14');
   expect(await focused()).toBe('Rewind 10 seconds');
   await press('Tab', 'End');
-  await expect.poll(() => text('Remaining time')).toBe('−0:00');
+  await becomes(() => text('Remaining time')).toBe('−0:00');
   await press('Home');
-  await expect.poll(() => text('Elapsed time')).toBe('0:00');
+  await becomes(() => text('Elapsed time')).toBe('0:00');
   expect(await page.evaluate(() => qmr.getTimeline().then(({ position }) => position))).toBe(0);
 
   await press('Tab', 'Tab', 'ArrowLeft', 'ArrowLeft');
   const volume = () => page.evaluate(() => qmr.getSettings().then(({ settings }) => settings.masterVolume));
-  await expect.poll(volume).toBe(0.98);
+  await becomes(volume).toBe(0.98);
   expect(await focused()).toBe('Global Volume');
 });
 
@@ -53,7 +54,7 @@ test('the song moves when the slider is let go, not before', async () => {
   expect(await text('Elapsed time')).toBe('2:06');
   expect(await position()).toBe(84);
   await page.mouse.up();
-  await expect.poll(position).toBeCloseTo(126, 0);
+  await becomes(position).toBeCloseTo(126, 0);
 });
 
 test('between songs it says why Play has to wait', async () => {

@@ -123,13 +123,16 @@ function Message({ track }: { readonly track: FollowedTrack }) {
   const error = useLiveRecord(track.position, (position) => position.error);
   const blocked = useHostState(isNextBlocked);
   const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
-  const [tone, text] = error
-    ? [styles.error, error]
-    : blocked
-      ? [styles.warning, STAGED_BLOCKED]
-      : [null, seconds > 0 ? `Next song in ${seconds}s` : ''];
+  const text = error || (blocked ? STAGED_BLOCKED : '');
+  if (text === '' && seconds > 0) {
+    return (
+      <p className={styles.message} role="timer">
+        Next song in {seconds}s
+      </p>
+    );
+  }
   return (
-    <p className={classNames(styles.message, tone)} role="status" title={text}>
+    <p className={classNames(styles.message, error ? styles.error : styles.warning)} role="status" title={text}>
       {text}
     </p>
   );

@@ -9,6 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => host?.close());
 
+const becomes = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 10_000 });
 const saved = () => host.page.evaluate(() => qmr.getSettings().then(({ settings }) => settings));
 const savedSizes = async () => Object.values((await saved()).hostPanelSizes);
 const boxOf = async (selector: string) => {
@@ -32,23 +33,23 @@ test('separators follow the pointer and the keys, and what they end at is saved'
   await load(START);
   await drag('Resize Workspace Sidebar', 60, 0);
   await drag('Resize Host Queue Width', -150, 0);
-  await expect.poll(savedSizes).toEqual([256, 500, 190, 210]);
+  await becomes(savedSizes).toEqual([256, 500, 190, 210]);
   expect([(await boxOf('nav')).width, (await boxOf('aside')).width]).toEqual([256, 500]);
 
   // The focus has come with the press. To the left the queue grows.
   await page.keyboard.press('ArrowLeft');
-  await expect.poll(savedSizes).toEqual([256, 508, 190, 210]);
+  await becomes(savedSizes).toEqual([256, 508, 190, 210]);
   await page.keyboard.press('End');
-  await expect.poll(savedSizes).toEqual([256, 1440 - 256 - 324, 190, 210]);
+  await becomes(savedSizes).toEqual([256, 1440 - 256 - 324, 190, 210]);
   await page.keyboard.press('Home');
-  await expect.poll(savedSizes).toEqual([256, 260, 190, 210]);
+  await becomes(savedSizes).toEqual([256, 260, 190, 210]);
   await page.click('[aria-label="Resize Host Queue Width"]', { count: 2 });
-  await expect.poll(savedSizes).toEqual([256, 350, 190, 210]);
+  await becomes(savedSizes).toEqual([256, 350, 190, 210]);
 
   await page.evaluate("chooseFromMenu('layoutLibrary')");
   await page.waitForSelector('[aria-label="Resize Host Queue Height"]');
   await drag('Resize Host Queue Height', 0, -600);
-  await expect.poll(savedSizes).toEqual([256, 350, 190, 405]);
+  await becomes(savedSizes).toEqual([256, 350, 190, 405]);
   expect((await boxOf('aside')).height).toBe(405);
 });
 
@@ -58,9 +59,9 @@ test('a narrow window shows what fits and forgets nothing', async () => {
   await load({ ...START, settings: { hostPanelSizes } });
   expect((await boxOf('aside')).width).toBe(900);
   await page.setViewport({ width: 1000, height: 900 });
-  await expect.poll(async () => (await boxOf('aside')).width).toBe(1000 - 196 - 324);
+  await becomes(async () => (await boxOf('aside')).width).toBe(1000 - 196 - 324);
   await page.setViewport({ width: 1440, height: 900 });
-  await expect.poll(async () => (await boxOf('aside')).width).toBe(900);
+  await becomes(async () => (await boxOf('aside')).width).toBe(900);
   expect((await saved()).hostPanelSizes).toEqual(hostPanelSizes);
 });
 

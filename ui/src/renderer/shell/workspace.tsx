@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
@@ -29,21 +29,12 @@ const panelSizes = derived(
 
 /** The regions of the host window. Each panel fills its region and scrolls in itself. */
 export function Workspace() {
-  const layout = useHostState((state) => state.settings.layout);
   const panels = useHostState((state) => state.settings.hostVisiblePanels);
-  const sizes = useHostState(panelSizes);
   const narrow = useHostState(isNarrow);
   const queueBelow = useHostState(isQueueBelow);
   const asideShown = isAsideShown(panels);
-  const shape = classNames(
-    styles.workspace,
-    layout === 'library' && styles.libraryLayout,
-    !panels.navigation && styles.noSidebar,
-    !asideShown && styles.noQueue,
-    !panels.library && styles.noMain,
-  );
   return (
-    <div className={shape} style={sizes}>
+    <Grid>
       <TopBar />
       {panels.navigation && <Sidebar />}
       {panels.navigation && !narrow && (panels.library || asideShown) && (
@@ -79,6 +70,25 @@ export function Workspace() {
       )}
       <Notifications />
       <OpenDialogs />
+    </Grid>
+  );
+}
+
+/** Apart from what it holds, so that dragging a separator doesn't draw every panel again. */
+function Grid({ children }: { readonly children: ReactNode }) {
+  const layout = useHostState((state) => state.settings.layout);
+  const panels = useHostState((state) => state.settings.hostVisiblePanels);
+  const sizes = useHostState(panelSizes);
+  const shape = classNames(
+    styles.workspace,
+    layout === 'library' && styles.libraryLayout,
+    !panels.navigation && styles.noSidebar,
+    !isAsideShown(panels) && styles.noQueue,
+    !panels.library && styles.noMain,
+  );
+  return (
+    <div className={shape} style={sizes}>
+      {children}
     </div>
   );
 }

@@ -22,6 +22,7 @@ export {
   recentTrackRange,
 } from './library/latest-tracks.ts';
 export { compileTemplate, METADATA_TEMPLATE_FIELDS, validateMetadataTemplates } from './library/metadata-template.ts';
+export { matchPlaylist, parsePlaylistDestination } from './library/playlist-match.ts';
 export {
   DEFAULT_LIBRARY_RESULT_FIELDS,
   isCustomLibraryResultField,
@@ -175,6 +176,7 @@ export {
 export type * from './songs/library-version.ts';
 export { isMissingSongStatus, MISSING_SONG_STATUSES, normalizeMissingRequest } from './songs/missing-song.ts';
 export { MAX_POLICY_IDS, parseHostPolicy } from './songs/policy.ts';
+export { isLocalRecordingKey, isRecordingKey, recordingKeyFor } from './songs/recording-key.ts';
 export {
   normalizeBlacklistIdentity,
   type SongIdentity,
@@ -183,5 +185,6 @@ export {
   songKey,
   songSearchIdentity,
 } from './songs/song-identity.ts';
+export { parseRecordingKeys, parseSongRating, validHeartVote } from './songs/song-rating.ts';
 export { validStreamingSource, youtubeIdentity } from './songs/streaming-source.ts';
 export { sourceForVersion, sourceIsVisible } from './songs/version-source.ts';

@@ -2,12 +2,12 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempDisposableSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
 
 /** A few hundred take some minutes: CRASHES=300 vitest run crash */
-const crashes = Number(process.env.CRASHES ?? 6);
+const crashes = Number(process.env.CRASHES ?? 15);
 const writer = join(import.meta.dirname, '../../../test/fixtures/show-writer.ts');
 
 test(
@@ -28,7 +28,11 @@ test(
 
 /** Gives the revisions that the writer called saved, from the one that it found. */
 async function runUntilKilled(filename: string, commands: number, milliseconds: number): Promise<readonly number[]> {
-  const child = spawn(process.execPath, [writer, filename], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const child = spawn(process.execPath, [writer, filename], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+    // Most of a short life would be spent compiling.
+    env: { ...process.env, NODE_COMPILE_CACHE: join(dirname(filename), 'compiled') },
+  });
   const closed = once(child, 'close');
   const revisions: number[] = [];
   for await (const line of createInterface(child.stdout)) {

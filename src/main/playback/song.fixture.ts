@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
-import type { Desktop } from '../../platform/platform.ts';
+import type { AppWindow, Desktop } from '../../platform/platform.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import type { HostEntrance } from '../shell/host-entrance.ts';
 import type { SingerDisplay } from '../shell/singer-display.ts';
@@ -14,6 +14,8 @@ export interface SongTrial extends RunningTrial {
   readonly file: string;
   /** The channels on which the singer display heard something. */
   readonly displayed: string[];
+  /** How often the singer display was opened for a song. */
+  readonly opened: number;
   /** What the host was warned of. */
   readonly warnings: string[];
   perform(...commands: readonly ShowCommand[]): void;
@@ -30,8 +32,12 @@ export function songTrial(): SongTrial {
 
   const displayed: string[] = [];
   const warnings: string[] = [];
-  const window = { send: (channel: string) => void displayed.push(channel) };
-  parts.display = { window, ready: true } as Partial<SingerDisplay> as SingerDisplay;
+  const window = { send: (channel) => void displayed.push(channel) } as Partial<AppWindow> as AppWindow;
+  let opened = 0;
+  const ensureReady = async () => {
+    opened += 1;
+  };
+  parts.display = { window, ready: true, ensureReady } as Partial<SingerDisplay> as SingerDisplay;
   parts.entrance = { whenReady: async () => parts.host?.window } as Partial<HostEntrance> as HostEntrance;
   const showMessage = async (_: unknown, { message }: MessageBox) => warnings.push(message);
   parts.desktop = { showMessage } as Partial<Desktop> as Desktop;
@@ -54,6 +60,9 @@ export function songTrial(): SongTrial {
     ...trial,
     file,
     displayed,
+    get opened() {
+      return opened;
+    },
     warnings,
     perform,
     close() {

@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { fingerprintMedia } from '../library/fingerprint-media.ts';
+import { noActiveSong } from './active-song.ts';
+import { createHostCommands } from './execute-host-command.ts';
+import { createHostTransport, type HostTransport } from './host-transport.ts';
+import { type SongTrial, songTrial } from './song.fixture.ts';
+import { createStartIntents } from './start-intent.ts';
+import { createPlaybackStart } from './start-transaction.ts';
+import { createTransportActions, type TransportActions } from './transport-actions.ts';
+
+let trial: SongTrial;
+let transport: HostTransport;
+let actions: TransportActions;
+
+beforeEach(() => {
+  trial = songTrial();
+  const { running, services } = trial;
+  const song = noActiveSong();
+  const intents = createStartIntents();
+  transport = createHostTransport(running.reportFault);
+  services.playbackStart = createPlaybackStart(running, services, song, transport, intents, fingerprintMedia);
+  const execute = createHostCommands(running, services);
+  actions = createTransportActions(running, services, song, transport, intents, execute);
+});
+afterEach(() => trial.close());
+
+const press = () => actions.playPause(() => true);
+const status = () => trial.running.state.playback?.status;
+
+test('play, pause, and play again; a press while the last one still runs is the same press', async () => {
+  const presses = [press(), press(), press()];
+  expect(await Promise.all(presses)).toEqual(Array(3).fill({ ok: true }));
+  expect(status()).toBe('playing');
+  await press();
+  expect(status()).toBe('paused');
+  await press();
+  expect(status()).toBe('playing');
+});
+
+test('with nothing to sing the singer display stays closed', async () => {
+  trial.perform({ type: 'removeRequest', requestId: 'r1' });
+  expect(await press()).toEqual({ ok: false, error: 'No eligible accepted request' });
+  expect(trial.opened).toBe(0);
+});
+
+test('the song that the host meant is over by now', async () => {
+  await press();
+  const pressed = press();
+  const generationId = trial.running.state.playback?.generationId ?? '';
+  trial.perform({ type: 'skip', generationId, confirmed: true });
+  expect(await pressed).toEqual({
+    ok: false,
+    error: 'The active song changed. Review the player and try again.',
+  });
+});
+
+test('whoever may no longer ask changes nothing', async () => {
+  let isAuthorized = true;
+  const pressed = actions.playPause(() => isAuthorized);
+  isAuthorized = false;
+  expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  expect(status()).toBeUndefined();
+});
+
+test('a song played at once interrupts the one that plays, which waits for its turn again', async () => {
+  await press();
+  expect(await actions.playSongNow('v1')).toEqual({ ok: true });
+  const { requests, playback } = trial.running.state;
+  expect(requests.map(({ singerId, status }) => [singerId, status])).toEqual([
+    ['s1', 'accepted'],
+    [null, 'playing'],
+  ]);
+  expect(playback?.requestId).toBe(requests[1]?.id);
+});
+
+test.each([
+  ['nothing', 'The song is unavailable under the current show policy.'],
+  ['v2', 'Prepare or relink this song before playing it now.'],
+  ['v3', 'Playback is not connected for this service.'],
+])('"%s" can’t be played at once', async (versionId, error) => {
+  const song = { title: 'Song', artist: '', rating: 'clean' } as const;
+  trial.perform(
+    { type: 'addVersion', version: { ...song, id: 'v2' } },
+    { type: 'addVersion', version: { ...song, id: 'v3', source: { provider: 'youtube', videoId: 'abcdefghijk' } } },
+  );
+  expect(await actions.playSongNow(versionId)).toEqual({ ok: false, error });
+});

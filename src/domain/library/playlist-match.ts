@@ -1,4 +1,5 @@
 import { hasExactKeys, isRecord } from '../../shared/record.ts';
+import { shortString } from '../../shared/short-string.ts';
 import type { RecordingKey } from '../songs/recording-key.ts';
 
 /** What became of one song of a playlist file. */
@@ -39,10 +40,11 @@ export function parsePlaylistDestination(value: unknown): PlaylistDestination | 
   if (value.kind === 'kj') return hasExactKeys(value, ['kind']) ? { kind: 'kj' } : null;
   const { kind, singerId, name } = value;
   if (kind !== 'singer' || !hasExactKeys(value, ['kind', 'singerId', 'name'])) return null;
-  if (!isName(singerId, 500) || !isName(name, 100)) return null;
+  if (!isClean(singerId) || !isClean(name) || name.length > 100) return null;
   return { kind, singerId, name: name.trim() };
 }
 
-function isName(value: unknown, maximum: number): value is string {
-  return typeof value === 'string' && value.length <= maximum && value.trim() !== '' && !value.includes('\0');
+/** For the functions of SQLite a text ends at a NUL. */
+function isClean(value: unknown): value is string {
+  return shortString(value) && !value.includes('\0');
 }

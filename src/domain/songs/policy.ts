@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/record.ts';
+import { shortString } from '../../shared/short-string.ts';
 import type { ShowPolicy } from '../show/state.ts';
 
 export const MAX_POLICY_IDS = 10000;
@@ -13,9 +14,5 @@ export function parseHostPolicy(value: unknown): ShowPolicy | null {
 }
 
 function isVersionIdList(value: unknown): value is readonly string[] {
-  return (
-    Array.isArray(value) &&
-    value.length <= MAX_POLICY_IDS &&
-    value.every((id) => typeof id === 'string' && id.length <= 500 && id.trim() !== '')
-  );
+  return Array.isArray(value) && value.length <= MAX_POLICY_IDS && value.every(shortString);
 }

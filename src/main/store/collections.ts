@@ -9,9 +9,10 @@ import type { PlaylistDestination } from '../../domain/library/playlist-match.ts
 import type { Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { shortString } from '../../shared/short-string.ts';
 import { readCollections } from './collection-rows.ts';
 import { ensureImportedPlaylists } from './imported-playlists.ts';
-import { applyPlaylistAction, isText } from './playlist-action.ts';
+import { applyPlaylistAction } from './playlist-action.ts';
 import { ensurePlaylistActivity } from './playlist-activity.ts';
 import { textOf } from './row-values.ts';
 import { createShowTables } from './schema.ts';
@@ -36,8 +37,8 @@ export class Collections {
     this.#beginChange();
     const { generationId, singerId, singer, versionId, title, artist, outcome, at } = entry;
     const isValid =
-      [generationId, versionId, title, at].every((text) => isText(text, 500)) &&
-      (singerId === null ? singer === '' : isText(singerId, 500) && isText(singer, 500)) &&
+      [generationId, versionId, title, at].every(shortString) &&
+      (singerId === null ? singer === '' : shortString(singerId) && shortString(singer)) &&
       typeof artist === 'string' &&
       (outcome === 'completed' || outcome === 'skipped');
     if (!isValid) throw new Refusal('Invalid performance history.');
@@ -92,7 +93,7 @@ export class Collections {
     const isCurrent =
       versionIds.length <= 1000 &&
       new Set(versionIds).size === versionIds.length &&
-      versionIds.every((id) => isText(id, 500) && known.has(id));
+      versionIds.every((id) => shortString(id) && known.has(id));
     if (!isCurrent) throw new Refusal('The available songs changed. Preview the playlist again.');
     let playlistId = KJ_PICKS_ID;
     if (destination.kind === 'singer') {

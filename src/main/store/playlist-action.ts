@@ -4,6 +4,7 @@ import type { Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { shortString } from '../../shared/short-string.ts';
 
 type Action = Readonly<Record<string, unknown>>;
 
@@ -38,28 +39,27 @@ export function applyPlaylistAction(
   }
 }
 
-/** True for a text that says something and isn't too long. */
-export function isText(value: unknown, maximum: number): value is string {
-  return typeof value === 'string' && value.length <= maximum && value.trim() !== '';
+function isPlaylistName(value: unknown): value is string {
+  return shortString(value) && value.length <= 100;
 }
 
 function createImported(db: DatabaseSync, { id, name }: Action): void {
   const isNewId = typeof id === 'string' && /^imported-custom-[\da-f-]{36}$/i.test(id);
-  if (!isNewId || !isText(name, 100)) throw new Refusal('Choose a name for the imported playlist.');
+  if (!isNewId || !isPlaylistName(name)) throw new Refusal('Choose a name for the imported playlist.');
   db.prepare('INSERT INTO imported_playlists (id, name) VALUES (?, ?)').run(id, name.trim());
 }
 
 function renameImported(db: DatabaseSync, action: Action): void {
   const { name } = action;
   const id = importedPlaylist(db, action);
-  if (!isText(name, 100)) throw new Refusal('Choose a name for the imported playlist.');
+  if (!isPlaylistName(name)) throw new Refusal('Choose a name for the imported playlist.');
   db.prepare('UPDATE imported_playlists SET name = ? WHERE id = ?').run(name.trim(), id);
 }
 
 function moveImported(db: DatabaseSync, action: Action, versions: readonly LibraryVersion[]): void {
   const { versionId } = action;
   const playlistId = importedPlaylist(db, action);
-  const version = isText(versionId, 500) ? versions.find(({ id }) => id === versionId) : undefined;
+  const version = shortString(versionId) ? versions.find(({ id }) => id === versionId) : undefined;
   const move = db.prepare('UPDATE imported_playlist_items SET playlist_id = ? WHERE version_id = ?');
   if (version === undefined || version.source !== undefined || move.run(playlistId, version.id).changes === 0) {
     throw new Refusal('Imported song not found.');
@@ -68,14 +68,14 @@ function moveImported(db: DatabaseSync, action: Action, versions: readonly Libra
 
 function importedPlaylist(db: DatabaseSync, { playlistId }: Action): string {
   const query = db.prepare('SELECT 1 FROM imported_playlists WHERE id = ?');
-  if (!isText(playlistId, 500) || query.get(playlistId) === undefined)
+  if (!shortString(playlistId) || query.get(playlistId) === undefined)
     throw new Refusal('Imported playlist not found.');
   return playlistId;
 }
 
 function create(db: DatabaseSync, { id, name, singerId }: Action, singers: readonly Singer[]): void {
   const singer = singers.find((candidate) => candidate.id === singerId);
-  if (!isText(id, 500) || id === KJ_PICKS_ID || !isText(name, 100) || singer === undefined) {
+  if (!shortString(id) || id === KJ_PICKS_ID || !isPlaylistName(name) || singer === undefined) {
     throw new Refusal('Choose a singer and a playlist name.');
   }
   db.prepare('INSERT INTO playlists (id, name, singer_id) VALUES (?, ?, ?)').run(id, name.trim(), singer.id);
@@ -93,7 +93,7 @@ function remove(db: DatabaseSync, action: Action): void {
 
 function playlistItem(db: DatabaseSync, { playlistId, versionId }: Action): readonly [string, string] {
   const query = db.prepare('SELECT 1 FROM playlists WHERE id = ?');
-  if (!isText(playlistId, 500) || !isText(versionId, 500) || query.get(playlistId) === undefined) {
+  if (!shortString(playlistId) || !shortString(versionId) || query.get(playlistId) === undefined) {
     throw new Refusal('Playlist not found.');
   }
   return [playlistId, versionId];

@@ -1,14 +1,14 @@
 import { Refusal } from '../../../shared/refusal.ts';
-import { isDistinct, nonempty } from '../field-checks.ts';
+import { shortString } from '../../../shared/short-string.ts';
+import { isDistinct } from '../field-checks.ts';
 import { bySingerId } from '../keyed-lists.ts';
 import type { PointsAccount, PointsLedger } from '../state.ts';
 
-const MAX_IDENTITY = 500;
 const FIRST_CREDITS = 3;
 const MAX_CREDITS = 5;
 
 export function checkIdentity(value: unknown): void {
-  if (!nonempty(value) || value.length > MAX_IDENTITY) throw new Refusal('Invalid points identity.');
+  if (!shortString(value)) throw new Refusal('Invalid points identity.');
 }
 
 export function checkSingerList(value: unknown): void {

@@ -37,7 +37,8 @@ export function PanelSeparator({ label, panel, orientation, reverse, className }
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || drag.current) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    event.currentTarget.focus();
+    // The ring comes with the first key.
+    event.currentTarget.focus({ focusVisible: false });
     drag.current = { pointerId: event.pointerId, start: placeOf(event), startSize: shown, size: shown };
   };
   const move = (event: PointerEvent) => {
@@ -53,7 +54,7 @@ export function PanelSeparator({ label, panel, orientation, reverse, className }
     commitPanelSize(panel, size);
   };
 
-  const keyDown = (event: KeyboardEvent) => {
+  const keyDown = (event: KeyboardEvent<HTMLElement>) => {
     const step = event.shiftKey ? LARGE_STEP : STEP;
     const [back, forward] = orientation === 'vertical' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
     const sizes: Readonly<Record<string, number>> = {
@@ -66,6 +67,10 @@ export function PanelSeparator({ label, panel, orientation, reverse, className }
     if (size === undefined) return;
     event.preventDefault();
     event.stopPropagation();
+    if (!event.currentTarget.matches(':focus-visible')) {
+      event.currentTarget.blur();
+      event.currentTarget.focus();
+    }
     commitPanelSize(panel, clamp(size));
   };
   return (

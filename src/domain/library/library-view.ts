@@ -1,5 +1,5 @@
 import type { LibraryVersion, Rating } from '../songs/library-version.ts';
-import { type FileNames, foldSearchText, searchableTexts, searchTerms } from './search-text.ts';
+import { type FileNames, searchableTexts, searchTerms } from './search-text.ts';
 import { compareTexts, createTextOrder } from './text-order.ts';
 
 export type LibraryFilter = 'all' | 'duets' | 'review' | 'missing-artist' | Rating;
@@ -23,11 +23,11 @@ export function libraryView<Version extends LibraryVersion>(
 ): readonly Version[] {
   const passes = FILTERS[filter];
   const terms = searchTerms(query);
-  const texts = terms.length === 0 ? [] : searchableTexts(versions, fileNames);
+  const texts = terms.length === 0 ? [] : searchableTexts(versions, fileNames, matchHostTags);
   const found = versions.filter((version, place) => {
     if (passes && !passes(version)) return false;
     const text = texts[place] ?? '';
-    return terms.every((term) => text.includes(term) || (matchHostTags && tagText(version).includes(term)));
+    return terms.every((term) => text.includes(term));
   });
   switch (sort) {
     case 'import-oldest':
@@ -49,10 +49,6 @@ const FILTERS: Readonly<Record<LibraryFilter, ((version: LibraryVersion) => bool
   unrated: ({ rating }) => rating === 'unrated',
   uncertain: ({ rating }) => rating === 'uncertain',
 };
-
-function tagText({ source, hostAnnotations }: LibraryVersion): string {
-  return source || !hostAnnotations ? '' : foldSearchText(hostAnnotations.tags.join('\n'));
-}
 
 const placeTexts = createTextOrder();
 

@@ -25,39 +25,46 @@ export type FileNames = Readonly<Record<string, unknown>>;
 
 interface SearchableSong {
   readonly fileName: string;
+  readonly withTags: boolean;
   readonly text: string;
 }
 
 const songs = new WeakMap<LibraryVersion, SearchableSong>();
 
-/** Everything that a song can be found by but the host's tags, folded: one line a field. */
-export function searchableText(version: LibraryVersion, fileNames: FileNames): string {
+/** Everything that a song can be found by, folded: one line a field. */
+function searchableText(version: LibraryVersion, fileNames: FileNames, withTags: boolean): string {
   const name = fileNames[version.id];
   const fileName = typeof name === 'string' ? name : '';
   const known = songs.get(version);
-  if (known?.fileName === fileName) return known.text;
-  const { title, artist, djCode = '', trackNumber = '', source, metadataFields = [] } = version;
+  if (known?.fileName === fileName && known.withTags === withTags) return known.text;
+  const { title, artist, djCode = '', trackNumber = '', source, metadataFields = [], hostAnnotations } = version;
   const fields = [title, artist, fileName, djCode, trackNumber];
   if (source) fields.push(source.provider, karaFunCatalogNumber(source) ?? '');
+  else if (withTags && hostAnnotations) fields.push(...hostAnnotations.tags);
   for (const { value } of metadataFields) fields.push(value);
   const text = foldSearchText(fields.join('\n'));
-  songs.set(version, { fileName, text });
+  songs.set(version, { fileName, withTags, text });
   return text;
 }
 
 interface SearchableLibrary {
   readonly fileNames: FileNames;
+  readonly withTags: boolean;
   readonly texts: readonly string[];
 }
 
 const libraries = new WeakMap<readonly LibraryVersion[], SearchableLibrary>();
 
 /** The texts of a whole library, which is looked through at every key press. */
-export function searchableTexts(versions: readonly LibraryVersion[], fileNames: FileNames): readonly string[] {
+export function searchableTexts(
+  versions: readonly LibraryVersion[],
+  fileNames: FileNames,
+  withTags: boolean,
+): readonly string[] {
   const known = libraries.get(versions);
-  if (known?.fileNames === fileNames) return known.texts;
-  const texts = versions.map((version) => searchableText(version, fileNames));
-  libraries.set(versions, { fileNames, texts });
+  if (known?.fileNames === fileNames && known.withTags === withTags) return known.texts;
+  const texts = versions.map((version) => searchableText(version, fileNames, withTags));
+  libraries.set(versions, { fileNames, withTags, texts });
   return texts;
 }
 

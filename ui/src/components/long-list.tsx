@@ -31,6 +31,8 @@ export interface LongListProps {
   readonly row: (index: number, top: number) => ReactNode;
   /** Stays on top and scrolls sideways with the rows. */
   readonly head?: ReactNode;
+  /** How far it is scrolled down. */
+  readonly onScroll?: (top: number) => void;
   readonly className?: string | undefined;
   readonly ref?: Ref<LongListHandle>;
 }
@@ -39,7 +41,7 @@ export interface LongListProps {
  * A list of any length that draws only the rows that can be seen. When the row with the focus goes, the focus goes on to
  * the one that takes its place.
  */
-export function LongList({ label, places, current, row, head, className, ref }: LongListProps) {
+export function LongList({ label, places, current, row, head, onScroll, className, ref }: LongListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ top: 0, height: 0 });
@@ -79,7 +81,14 @@ export function LongList({ label, places, current, row, head, className, ref }: 
   });
 
   return (
-    <div ref={scroller} className={classNames(styles.scroller, className)} onScroll={look}>
+    <div
+      ref={scroller}
+      className={classNames(styles.scroller, className)}
+      onScroll={(event) => {
+        look();
+        onScroll?.(event.currentTarget.scrollTop);
+      }}
+    >
       {head && <div className={styles.head}>{head}</div>}
       <div
         ref={list}
@@ -100,7 +109,8 @@ export function LongList({ label, places, current, row, head, className, ref }: 
   );
 }
 
-function rowOf(target: Element): number | null {
-  const index = target.closest<HTMLElement>('[data-row]')?.dataset.row;
-  return index === undefined ? null : Number(index);
+/** The place of the row that an event comes from. */
+export function rowOf(target: EventTarget): number | null {
+  const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
+  return row && Number(row.dataset.row);
 }

@@ -13,6 +13,12 @@ export function searchFor({ state, openView }: Host, searchText: string): void {
   openView('library');
 }
 
+/** From the search field on to the first song. */
+export function goToResults({ state, openView }: Host): void {
+  state.change({ resultsFocusWanted: true });
+  openView('library');
+}
+
 /** Everything by one artist or of one brand, in place of whatever was looked for. */
 export function browseFacet({ state, openView }: Host, facet: BrowseFacet): void {
   state.change({

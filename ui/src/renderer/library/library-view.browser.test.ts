@@ -89,6 +89,30 @@ test('a click on a heading sorts up, down and not at all; filters and the reset 
   expect(await titles()).toHaveLength(2);
 });
 
+test('by duration, the songs’ files are asked first; one whose file is missing can’t be queued', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.evaluate(() => Object.assign(qmr, { getMissingLocalMedia: async () => ['version-10'] }));
+  for (const view of ['Singers', 'Library']) await page.locator(`nav ::-p-text(${view})`).click();
+  await find('o');
+  await page.click('[aria-label^="Sort or"] [data-column=duration]');
+  const durations = () =>
+    page.$$eval(`${ROWS} [data-column=duration]`, (cells) => cells.map((cell) => cell.textContent));
+  await page.waitForFunction(() => {
+    const cells = document.querySelectorAll('[role=option] [data-column=duration]');
+    return cells[0]?.textContent === '2:30';
+  });
+  const [last, ...others] = (await durations()).toReversed();
+  expect(last).toBe('');
+  expect(others.toReversed()).toEqual(others.toSorted());
+
+  await find('fog');
+  await until('File missing');
+  await press('ArrowDown', 'Enter');
+  await page.click(ROWS, { count: 2, offset: { x: 300, y: 10 } });
+  expect(await page.$('dialog')).toBe(null);
+});
+
 test('columns and sources are chosen by keys and kept in the preferences', async () => {
   const { page, load } = host;
   await load(START);

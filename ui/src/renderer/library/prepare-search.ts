@@ -25,7 +25,7 @@ export function prepareSearch(
     const titles = rows.map(({ title }) => title);
     sortResults(rows, titles, { field: 'title', direction: 'asc' });
     if (start < versions.length) waiting = requestIdleCallback(searchPart);
-    else searchableTexts(versions, fileNames);
+    else searchableTexts(versions, fileNames, true);
   };
   let waiting = requestIdleCallback(searchPart);
   return () => cancelIdleCallback(waiting);

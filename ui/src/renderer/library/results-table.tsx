@@ -10,7 +10,7 @@ import {
 } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { LongList, type LongListHandle } from '../../components/long-list.tsx';
+import { LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
@@ -118,7 +118,6 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
     <div
       className={styles.results}
       style={{ '--columns': tracks.template, '--columns-width': `${tracks.minimumWidth}px` } as CSSProperties}
-      onScrollCapture={seen.onScrollCapture}
       onClick={click}
       onDoubleClick={doubleClick}
       onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
@@ -130,6 +129,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
         className={rows.length === 0 ? styles.empty : undefined}
         places={places}
         current={current}
+        onScroll={seen.look}
         head={<ColumnHeads columns={columns} />}
         row={(index, top) => {
           const row = rows[index];
@@ -157,11 +157,6 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
       {menu && isPanelShown && <SongMenu {...menu} details={detailsOf(menu.row.id)} onClose={() => setMenu(null)} />}
     </div>
   );
-}
-
-function rowOf(target: EventTarget): number | null {
-  const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
-  return row && Number(row.dataset.row);
 }
 
 /** What is pressed in a row for its own sake neither selects nor queues the song. */

@@ -1,4 +1,4 @@
-import { type UIEvent, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { useHost, useHostState } from '../host.ts';
@@ -12,15 +12,18 @@ const STEP = 16;
 
 export interface SeenDetails {
   readonly details: Details<LibraryMediaDetails>;
-  /** For whatever holds the list. */
-  readonly onScrollCapture: (event: UIEvent) => void;
+  /** The list is scrolled down so far, in pixels. */
+  readonly look: (top: number) => void;
 }
 
 /** What the columns need of the songs' files, read for the part of the list that the host looks at. */
 export function useSeenDetails(rows: readonly SearchResultRow[]): SeenDetails {
   const { bridge } = useHost();
   const fileNames = useHostState((state) => state.fileNames);
-  const isNeeded = useHostState((state) => state.settings.libraryResultFields.some(isReadFromFile));
+  const isNeeded = useHostState(
+    // The date also tells whether a song is new.
+    ({ settings }) => settings.latestTrackDays > 0 || settings.libraryResultFields.some(isReadFromFile),
+  );
   const mostSeen = useHostState((state) => Math.ceil(state.windowHeight / SONG_ROW_HEIGHT));
   const [scrolled, setScrolled] = useState(0);
   const start = scrolled < rows.length ? scrolled : 0;
@@ -31,9 +34,6 @@ export function useSeenDetails(rows: readonly SearchResultRow[]): SeenDetails {
   const { values } = useBatchedLookup(ids, useHostState(mediaDetailsRevision), bridge.getLibraryMetadata);
   return {
     details: values,
-    onScrollCapture: ({ target }) => {
-      if (!(target instanceof Element)) return;
-      setScrolled(Math.floor(target.scrollTop / SONG_ROW_HEIGHT / STEP) * STEP);
-    },
+    look: (top) => setScrolled(Math.floor(top / SONG_ROW_HEIGHT / STEP) * STEP),
   };
 }

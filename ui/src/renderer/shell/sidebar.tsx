@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { Icon } from '../../components/icon.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { searchFor } from '../library/browse-library.ts';
+import { goToResults, searchFor } from '../library/browse-library.ts';
 import { pendingRequests } from '../show/queue.ts';
 import type { View } from './shell-state.ts';
 import styles from './sidebar.module.css';
@@ -42,7 +42,7 @@ function LibrarySearch() {
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return;
           event.preventDefault();
-          state.change({ resultsFocusWanted: true });
+          goToResults(host);
         }}
       />
     </label>

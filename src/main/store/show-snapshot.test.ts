@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempDisposableSync,
@@ -55,6 +56,15 @@ test('a backup is one file that opens by itself, made while the show goes on', a
   await expect(restoreShowSnapshotToNewFile(live, join(folder.path, 'more.sqlite'), null)).rejects.toThrow(
     'Destination or SQLite sidecar already exists.',
   );
+});
+
+test('a database that somebody copied by hand is read without a trace, however often', async () => {
+  store.close();
+  const byHand = join(folder.path, 'by hand #1.sqlite');
+  copyFileSync(live, byHand);
+  store = new Store(live);
+  for (const name of ['first', 'second']) await restoreShowSnapshotToNewFile(byHand, join(folder.path, name), null);
+  expect(readdirSync(folder.path).filter((name) => name.startsWith('by hand'))).toEqual(['by hand #1.sqlite']);
 });
 
 test.each(['', '-journal'])('nothing is overwritten: copy%s', async (companion) => {

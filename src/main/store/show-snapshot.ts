@@ -6,7 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { Refusal } from '../../shared/refusal.ts';
 import { isMissing } from './file-failure.ts';
 import type { Inspection } from './finish-copy.ts';
-import { openShowFile } from './show-file.ts';
+import { openRestingShowFile } from './show-file.ts';
 
 /** The temporary folder of a snapshot could not be removed. */
 export class SnapshotCleanupError extends Error {
@@ -63,7 +63,7 @@ export async function restoreShowSnapshotToNewFile(
   validateSource: ((db: DatabaseSync) => void) | null,
 ): Promise<void> {
   await assertStandaloneShowFile(snapshot);
-  using db = openShowFile(snapshot, { readOnly: true });
+  using db = openRestingShowFile(snapshot);
   validateSource?.(db);
   await createShowSnapshot(db, destination);
 }

@@ -4,6 +4,7 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { browserPlaces } from '../shared/browser-places.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { giveWindowsColour } from './browser-colours.ts';
 import { waitForFreeProfile } from './browser-profile.ts';
 import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
@@ -25,6 +26,8 @@ export interface BrowserOptions {
   readonly browserFolder: string;
   readonly server: PageServer;
   readonly startPage: string;
+  /** Of every window, until its page is drawn. */
+  readonly background: string;
 }
 
 /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
@@ -46,17 +49,36 @@ function findBrowser(): string {
   );
 }
 
-function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
+function screenArguments(): readonly string[] {
   const testScreens = readTestScreens();
-  const screens = (testScreens ?? '1920x1080').split(',').map((size) => `{${size}}`);
+  if (testScreens || isWithoutScreen()) {
+    const screens = (testScreens ?? '1920x1080').split(',').map((size) => `{${size}}`);
+    return [
+      '--headless=new',
+      `--screen-info=${screens.join('')}`,
+      ...(testScreens ? ['--remote-debugging-port=0'] : []),
+    ];
+  }
+  return [
+    // No sign when a window enters fullscreen. "--kiosk" would do it too, but then the first window fills the screen.
+    '--force-app-mode',
+    '--app-id=',
+    '--ui-toolkit=gtk',
+    // Wayland lets no program say on which monitor its window stands.
+    ...(process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+  ];
+}
+
+function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
   return [
     `--user-data-dir=${browserFolder}`,
     `--app=${startPage}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${server.port}, MAP * ~NOTFOUND`,
     '--remote-debugging-pipe',
-    // No warning bar, and no sign when a window enters fullscreen.
+    // No warning bar.
     '--test-type',
-    '--kiosk',
+    // Every window begins as a speck, and grows when there is something to see.
+    '--window-size=1,1',
     '--autoplay-policy=no-user-gesture-required',
     // Hidden and covered windows go on at full speed.
     '--disable-background-timer-throttling',
@@ -83,8 +105,7 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
     '--use-mock-keychain',
     // Root is a container or a test machine: no sandbox there, and little shared memory.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
-    ...(testScreens || isWithoutScreen() ? ['--headless=new', `--screen-info=${screens.join('')}`] : []),
-    ...(testScreens ? ['--remote-debugging-port=0'] : []),
+    ...screenArguments(),
   ];
 }
 
@@ -95,6 +116,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.
     detached: process.platform !== 'win32',
+    env: { ...process.env, ...giveWindowsColour(options.browserFolder, options.background) },
   });
   const ended = new Promise<boolean>((resolve) => {
     child.once('exit', (code) => resolve(code === 0));

@@ -14,7 +14,7 @@ import { createMessageDesk } from './messages.ts';
 import { startPageServer } from './page-server.ts';
 import type { Desktop } from './platform.ts';
 import { createSystemPrograms } from './programs.ts';
-import { watchScreens } from './screens.ts';
+import { centreOnPrimary, watchScreens } from './screens.ts';
 import { createWindows } from './windows.ts';
 
 const LOOK_AT_WINDOWS_MS = 250;
@@ -34,7 +34,7 @@ export async function startDesktop(
   options: DesktopOptions,
 ): Promise<Desktop> {
   if (isWithoutScreen()) console.log('There is no screen: the windows are open, but nobody sees them.');
-  const { pagesFolder, profileFolder } = options;
+  const { pagesFolder, profileFolder, background } = options;
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();
   const layerFile = join(pagesFolder, 'system.js');
@@ -44,6 +44,7 @@ export async function startDesktop(
     messages,
     browserFolder: join(profileFolder, 'browser'),
     startPage: startPageAddress(options),
+    background,
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
   });
@@ -63,9 +64,13 @@ export async function startDesktop(
     }, LOOK_AT_SCREENS_MS),
   ];
 
+  const createWindow: Desktop['createWindow'] = (options) => {
+    const place = options.position ? null : centreOnPrimary(screens.all(), options);
+    return windows.create(place ? { ...options, ...place, position: place } : options);
+  };
   const { layer } = windows;
   const clipboard = createClipboard(windows.somePage);
-  const showMessage = createMessageBoxes(layer, windows.create);
+  const showMessage = createMessageBoxes(layer, createWindow);
   const menus = createMenus(layer, {
     windows: windows.all,
     menuOf: (window) => windows.optionsOf(window)?.menu ?? 'none',
@@ -74,7 +79,7 @@ export async function startDesktop(
   });
   const desktop: Desktop = {
     ...menus,
-    createWindow: windows.create,
+    createWindow,
     windows: windows.all,
     messages,
     serveMedia: server.serveMedia,

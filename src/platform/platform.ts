@@ -49,7 +49,7 @@ export interface WindowOptions {
   readonly title: string;
   readonly width: number;
   readonly height: number;
-  /** Null: where the window manager puts it. */
+  /** Null: in the middle of the primary screen, and made smaller if it has to. */
   readonly position: { readonly x: number; readonly y: number } | null;
   readonly background: string;
   readonly shown: 'focused' | 'unfocused' | 'hidden';

@@ -1,11 +1,27 @@
 import type { DevtoolsSession } from './devtools.ts';
 import { reportFault } from './faults.ts';
-import type { Screen, Screens } from './platform.ts';
+import type { Rectangle, Screen, Screens } from './platform.ts';
 import { createSignal } from './signal.ts';
 
 export interface WatchedScreens extends Screens {
   /** Asks the browser, by way of any living page, and tells what was plugged in or out. */
   refresh(session: DevtoolsSession): Promise<void>;
+}
+
+const TITLE_BAR_HEIGHT = 40;
+
+/** In the middle of the primary screen, and no larger than what is free there. Null: there is no screen. */
+export function centreOnPrimary(
+  screens: readonly Screen[],
+  size: { readonly width: number; readonly height: number },
+): Rectangle | null {
+  const free = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea;
+  if (!free) return null;
+  const width = Math.min(size.width, free.width);
+  const height = Math.min(size.height, free.height - TITLE_BAR_HEIGHT);
+  const x = free.x + Math.round((free.width - width) / 2);
+  const y = free.y + Math.round((free.height - height + TITLE_BAR_HEIGHT) / 2);
+  return { x, y, width, height };
 }
 
 export function watchScreens(): WatchedScreens {

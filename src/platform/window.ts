@@ -45,6 +45,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let connection: PageConnection | null = null;
   let records = new Map<string, object>();
   let alive = true;
+  let destroying = false;
   let hiddenByUs = shown === 'hidden';
   let facts: WindowFacts = { focused: false, width, height, prefersDark: false };
   let zoom = options.zoom;
@@ -67,10 +68,11 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   };
   const open = async (bounds: Parameters<typeof placement.adopt>[1]) => {
     const { devtools, targetId } = await ground.openTarget(options);
-    const opened = await attachPage(devtools, targetId, {
+    const opened = await attachPage(devtools, targetId, options.background, {
       painted: events.painted.emit,
       mayClose: () => !isRefused(events.closeRequested, {}),
     });
+    await opened.coloured();
     await placement.adopt(await findNativeWindow(opened.session), bounds);
     if (placement.now().state === 'minimized') await opened.setHidden(true);
     if (zoom !== 1) await opened.setZoom(zoom);
@@ -163,10 +165,10 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       if (alive && !isRefused(events.closeRequested, {})) await window.destroy();
     },
     async destroy() {
-      const closing = current;
-      if (!closing) return gone();
+      if (!current) return gone();
+      destroying = true;
       const closed = new Promise<void>((resolve) => events.closed.subscribe(resolve));
-      await closing.page.close();
+      await current.page.close();
       await closed;
     },
     setClaimedKeys(codes) {
@@ -198,6 +200,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       facts = next;
     },
     pageGone(browserLost) {
+      if (browserLost && destroying) return gone();
       if (!alive) return;
       current?.page.lose();
       if (browserLost) {

@@ -35,6 +35,7 @@ export interface WindowsOptions {
   readonly messages: MessageDesk;
   readonly browserFolder: string;
   readonly startPage: string;
+  readonly background: string;
   /** Of every window, as a data URL. */
   readonly icon: string;
   /** The script that draws menus and dialogs, as it stands now. */
@@ -46,6 +47,7 @@ export function createWindows({
   messages,
   browserFolder,
   startPage,
+  background,
   icon,
   layerScript,
 }: WindowsOptions): Windows {
@@ -66,7 +68,7 @@ export function createWindows({
       ?.page()?.page.session ?? null;
 
   const runs = createBrowserRuns(
-    { server, browserFolder, startPage },
+    { server, browserFolder, startPage, background },
     {
       started({ devtools }) {
         devtools.on('Target.targetDestroyed', ({ targetId }) => withTarget(targetId)?.gone());

@@ -30,7 +30,8 @@ export default function (report: Report): void {
     state = apply(state, command);
     const milliseconds = timed(() => store.save(state));
     saves.push({ command: command.type, milliseconds, logged: emptyLog(db) });
-    wholeWrites.push(timed(() => wholeWrite.save(state)));
+    // Each takes about a second.
+    if (command.type === 'stage') wholeWrites.push(timed(() => wholeWrite.save(state)));
   }
   if (process.env.BENCH_DETAILS) console.table(saves);
   const beside = `stringify and write: ${medianOf(wholeWrites).toFixed(0)} ms`;

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import styles from './field.module.css';
 
 interface FieldProps {
@@ -21,13 +21,18 @@ export function TextField({ label, error, ...rest }: FieldProps & ComponentProps
   );
 }
 
-/** The options are its children. */
+/** The options are its children. Enter does what it does in a text field: Space opens the list. */
 export function SelectField({ label, error, ...rest }: FieldProps & ComponentProps<'select'>) {
   return (
     <label className={styles.field}>
       {label}
       <span className={styles.select}>
-        <select className={styles.control} aria-invalid={error ? true : undefined} {...rest} />
+        <select
+          className={styles.control}
+          aria-invalid={error ? true : undefined}
+          onKeyDown={submitByEnter}
+          {...rest}
+        />
       </span>
       {error && (
         <span className={styles.error} role="alert">
@@ -36,6 +41,14 @@ export function SelectField({ label, error, ...rest }: FieldProps & ComponentPro
       )}
     </label>
   );
+}
+
+/** The browser would open the list again and again. */
+function submitByEnter(event: KeyboardEvent<HTMLSelectElement>) {
+  const { form } = event.currentTarget;
+  if (event.key !== 'Enter' || !form || event.currentTarget.matches(':open')) return;
+  event.preventDefault();
+  form.querySelector<HTMLButtonElement>('button[type=submit]')?.click();
 }
 
 export function CheckBox({ label, ...rest }: { readonly label: ReactNode } & ComponentProps<'input'>) {

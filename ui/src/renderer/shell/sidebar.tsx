@@ -26,7 +26,8 @@ function LibrarySearch() {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!focusWanted) return;
-    field.current?.focus();
+    // What is typed next replaces the song looked for before.
+    field.current?.select();
     state.change({ searchFocusWanted: false });
   }, [focusWanted, state]);
   return (

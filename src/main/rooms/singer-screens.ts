@@ -1,5 +1,6 @@
 /** The picture of the singer display, for the host's preview and for other screens in the venue. */
 export interface SingerScreens {
+  readonly present: boolean;
   /** The singer display closed: its last picture no longer counts. */
   forgetPicture(): void;
   stopCapture(): void;
@@ -12,6 +13,7 @@ export interface SingerScreens {
 }
 
 export const absentSingerScreens: SingerScreens = {
+  present: false,
   forgetPicture() {},
   stopCapture() {},
   request() {},

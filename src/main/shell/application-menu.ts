@@ -80,6 +80,7 @@ function capabilitiesOf(services: Readonly<Services>, releasePage: string | null
     sessions: services.sessionFiles.present,
     configuration: services.configurationTransfer.present,
     internetRoom: services.internetRoom.present,
+    singerPreview: services.singerScreens.present,
     queueDisplay: services.queueDisplay.present,
     documentation: services.documentation.present,
     releaseNotes: releasePage !== null,

@@ -18,6 +18,7 @@ const everything: MenuInputs = {
     sessions: true,
     configuration: true,
     internetRoom: true,
+    singerPreview: true,
     queueDisplay: true,
     documentation: true,
     releaseNotes: true,
@@ -157,9 +158,29 @@ test('the whole menu before the host window has said anything', () => {
 
 test('what is not there leaves no gap and no line behind', () => {
   const menu = applicationMenu({ ...everything, capabilities: nothing }, () => {});
-  expect(drawn(menu.filter((item) => 'label' in item && ['File', 'Help'].includes(item.label)))).toMatchInlineSnapshot(`
+  const shortened = menu.filter((item) => 'label' in item && ['File', 'Window', 'Help'].includes(item.label));
+  expect(drawn(shortened)).toMatchInlineSnapshot(`
     "File
       <quit>
+    Window
+      <minimise>
+      <close>
+      --
+      Show Host Window
+      Toggle Host Full Screen
+      Panels
+        Choose Visible Panels…
+        --
+        ✓ Navigation Sidebar
+        ✓ Library Explorer
+        ✓ Song Queue
+        ✓ Playback Controls
+        --
+        Reset Visible Panels
+        Save Current View…
+      --
+      Open Singer Display
+      (Toggle Singer Display Full Screen)
     Help
       Keyboard Shortcuts
       --

@@ -23,6 +23,7 @@ export interface MenuCapabilities {
   readonly sessions: boolean;
   readonly configuration: boolean;
   readonly internetRoom: boolean;
+  readonly singerPreview: boolean;
   readonly queueDisplay: boolean;
   readonly documentation: boolean;
   readonly releaseNotes: boolean;
@@ -195,7 +196,7 @@ function windowMenu(build: Build): Menu {
           fileEnabled,
           grouped(
             [item('Choose Visible Panels…', 'chooseVisiblePanels', true)],
-            HOST_PANELS.map(({ id, label }) =>
+            HOST_PANELS.filter(({ id }) => id !== 'preview' || capabilities.singerPreview).map(({ id, label }) =>
               checkbox(label, { type: 'togglePanel', id }, settings.hostVisiblePanels[id]),
             ),
             [

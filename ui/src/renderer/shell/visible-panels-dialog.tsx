@@ -8,7 +8,10 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
+import { SingerPreview } from '../playback/singer-preview.tsx';
 import styles from './dialog-message.module.css';
+
+const PANELS = HOST_PANELS.filter(({ id }) => id !== 'preview' || SingerPreview);
 
 /** Each change acts and is saved at once. */
 export function VisiblePanelsDialog() {
@@ -35,7 +38,7 @@ export function VisiblePanelsDialog() {
   return (
     <Dialog title="Choose Visible Panels" onCancel={close} onSubmit={close}>
       <div>
-        {HOST_PANELS.map(({ id, label }) => (
+        {PANELS.map(({ id, label }) => (
           <CheckBox
             key={id}
             label={label}

@@ -88,6 +88,7 @@ export async function startShow(
   // Ratings.
   running.installShowState(store.load() ?? createInitialState(randomUUID(), randomUUID()));
   await services.configurationTransfer.mergePending();
+  if (running.shuttingDown) return;
   renewHostEpoch(running);
 
   // Providers, imports, rooms; then bumper music, which greets nobody who opens a session of his own.
@@ -97,6 +98,7 @@ export async function startShow(
   if (running.shuttingDown) return;
 
   const host = await openHostWindow(running, entrance);
+  if (running.shuttingDown) return;
   parts.host = host;
   running.publishSettings();
   running.broadcast();

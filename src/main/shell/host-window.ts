@@ -36,6 +36,8 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
   });
   let zoomed: number = settings.hostZoom;
   let loading = false;
+  /** The browser died: its new window may lie behind others, or be minimised. */
+  let outOfSight = false;
 
   /** The splash still stands: the host has seen no window yet, and nothing is lost by starting again. */
   const giveUpStart = () => {
@@ -67,6 +69,9 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
       }
     }
     loading = false;
+    if (!outOfSight || !window.alive || running.shuttingDown) return;
+    outOfSight = false;
+    await window.show(true);
   };
 
   window.painted.subscribe(entrance.windowPainted);
@@ -74,11 +79,10 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
   window.pageLost.subscribe(({ browserLost }) => {
     running.diagnostics.record('renderer-exited');
     entrance.pageLost();
+    outOfSight ||= browserLost;
     if (running.shuttingDown || loading) return;
     if (entrance.splash) return giveUpStart();
-    loadPage()
-      .then(() => (browserLost ? window.show(true) : undefined))
-      .catch(reportFault);
+    loadPage().catch(reportFault);
   });
   window.closed.subscribe(application.quit);
 

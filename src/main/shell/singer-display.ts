@@ -1,14 +1,13 @@
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { AppWindow, Rectangle, Screen } from '../../platform/platform.ts';
+import type { AppWindow, Screen } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { readDisplayPlacement, writeDisplayPlacement } from '../playback/display-placement.ts';
-import { screenHolding, selectSingerDisplay } from '../playback/display-screen.ts';
+import { screenHolding } from '../playback/display-screen.ts';
 import { loseSingerOutput } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import { chooseScreen } from './choose-screen.ts';
 import type { HostEntrance } from './host-entrance.ts';
+import { createSingerScreen } from './singer-screen.ts';
 import { openSingerWindow, type SingerWindow, singerWindowBounds } from './singer-window.ts';
 
 const LONGEST_START_MS = 8_000;
@@ -34,24 +33,15 @@ export function createSingerDisplay(
   services: Readonly<Services>,
   entrance: HostEntrance,
 ): SingerDisplay {
-  const placementFile = join(running.profileFolder, 'singer-display-placement.json');
+  const singerScreen = createSingerScreen(running);
   let current: SingerWindow | null = null;
+  /** One window is opened or loaded at a time; whoever else wants it waits. */
   let opening: Promise<void> | null = null;
-  /** Undefined: the file wasn't read yet. */
-  let rememberedScreen: number | null | undefined;
-
-  const remember = (screen: number) => {
-    rememberedScreen = screen;
-    try {
-      writeDisplayPlacement(placementFile, { displayId: screen });
-    } catch {
-      console.warn('Could not save singer display placement. The current display is still available.');
-    }
-  };
-
-  const automaticScreen = (hostBounds: Rectangle) => {
-    rememberedScreen ??= readDisplayPlacement(placementFile)?.displayId ?? null;
-    return selectSingerDisplay(running.desktop.screens.all(), hostBounds, rememberedScreen);
+  const openingIs = (work: Promise<void>) => {
+    opening = work.finally(() => {
+      opening = null;
+    });
+    return opening;
   };
 
   /** Nobody can see or hear the display any more. */
@@ -86,7 +76,7 @@ export function createSingerDisplay(
       if (!screen || screen.id === opened.screen) return;
       opened.screen = screen.id;
       opened.screensUsed.add(screen.id);
-      remember(screen.id);
+      singerScreen.remember(screen);
       services.queueDisplay.screensChanged(null);
     });
     window.closeRequested.subscribe((closing) => {
@@ -99,12 +89,8 @@ export function createSingerDisplay(
       opened.ready = false;
       if (!browserLost || running.shuttingDown) return void window.destroy().catch(running.reportFault);
       outputLost();
-      // From the host window the browser opens the others again.
-      entrance
-        .whenReady()
-        .then(() => window.load())
-        .catch(() => window.destroy())
-        .catch(running.reportFault);
+      // While it is being opened, that hears of it too.
+      if (!opening) comeBack(opened).catch(running.reportFault);
     });
     window.closed.subscribe(() => {
       services.singerScreens.forgetPicture();
@@ -114,10 +100,27 @@ export function createSingerDisplay(
     });
   };
 
+  /** Without its page the window goes, too: the next song opens another. */
+  const load = async (window: AppWindow) => {
+    try {
+      await window.load();
+    } catch (error) {
+      running.reportFault(error);
+      await window.destroy();
+    }
+  };
+
+  const comeBack = async ({ window }: SingerWindow) => {
+    await openingIs(load(window));
+    // The window that opened last has the keyboard.
+    const hostWindow = await entrance.whenReady();
+    await hostWindow.focus();
+  };
+
   const create = async (manner: Manner) => {
     const { hostWindow } = running;
     if (!hostWindow || running.shuttingDown) return;
-    const screen = manner === 'focused' ? await chooseScreen(running) : automaticScreen(hostWindow.bounds());
+    const screen = manner === 'focused' ? await chooseScreen(running) : singerScreen.find(hostWindow);
     if (running.shuttingDown || !running.hostWindow) return;
     if (!screen) {
       if (manner === 'focused') return;
@@ -128,16 +131,10 @@ export function createSingerDisplay(
     const opened = await openSingerWindow(running, screen);
     current = opened;
     follow(opened);
-    remember(screen.id);
+    singerScreen.remember(screen);
     running.refreshMenu();
-    try {
-      await opened.window.load();
-    } catch (error) {
-      running.reportFault(error);
-      await opened.window.destroy();
-      return;
-    }
-    if (manner !== 'hidden') await show(opened, manner);
+    await load(opened.window);
+    if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
   };
 
   const show = async (opened: SingerWindow, manner: Manner) => {
@@ -146,27 +143,24 @@ export function createSingerDisplay(
   };
 
   const open = async (manner: Manner): Promise<void> => {
-    if (current) {
-      if (manner === 'hidden') return;
-      const { hostWindow } = running;
-      const screen = !current.window.visible && hostWindow ? automaticScreen(hostWindow.bounds()) : null;
-      if (screen) {
-        current.screen = screen.id;
-        current.screensUsed.clear();
-        current.screensUsed.add(screen.id);
-        remember(screen.id);
-        await current.window.setBounds(singerWindowBounds(screen));
-      }
-      return show(current, manner);
-    }
     if (opening) {
       await opening;
       return open(manner);
     }
-    opening = create(manner).finally(() => {
-      opening = null;
-    });
-    return opening;
+    if (current) {
+      if (manner === 'hidden') return;
+      const { hostWindow } = running;
+      const screen = !current.window.visible && hostWindow ? singerScreen.find(hostWindow) : null;
+      if (screen) {
+        current.screen = screen.id;
+        current.screensUsed.clear();
+        current.screensUsed.add(screen.id);
+        singerScreen.remember(screen);
+        await current.window.setBounds(singerWindowBounds(screen));
+      }
+      return show(current, manner);
+    }
+    return openingIs(create(manner));
   };
 
   return {

@@ -14,8 +14,6 @@ export class SettingsUpdateQueue {
   }
 }
 
-export const settingsUpdates = new SettingsUpdateQueue();
-
 /**
  * Writes preferences that change what clients may see of the show. They follow its revision, so that rises first, and
  * stays risen when the write fails.

@@ -154,7 +154,6 @@ async function buildShell(
       showAbout: createAbout(running, entrance, deployment),
       releasePage,
       toggleHostFullscreen,
-      rebuildMenu: () => menu.rebuild(),
     }),
   );
   parts.menu = menu;

@@ -12,7 +12,7 @@ import {
 /** The menu follows the show and the preferences; it is built anew only when something in it would change. */
 export interface ApplicationMenu {
   refresh(): void;
-  /** Also when nothing changed: a mark that the host has just set may have to go back. */
+  /** Also when nothing changed. */
   rebuild(): void;
   /** What the host window last said of itself. */
   setContext(context: WorkspaceMenuContext): void;
@@ -45,6 +45,12 @@ export function createApplicationMenu(
     };
   };
 
+  /** The window moves a mark at once. It goes back to what is stored, and follows when the choice has been saved. */
+  const choose: DispatchMenuAction = (action) => {
+    dispatch(action);
+    menu.rebuild();
+  };
+
   const menu: ApplicationMenu = {
     refresh() {
       const { settings, ...others } = inputs();
@@ -52,7 +58,7 @@ export function createApplicationMenu(
       const next = JSON.stringify([appearance, accentColor, fontFamily, layout, hostVisiblePanels, others]);
       if (next === signature) return;
       signature = next;
-      running.desktop.setMenu(applicationMenu({ settings, ...others }, dispatch));
+      running.desktop.setMenu(applicationMenu({ settings, ...others }, choose));
     },
     rebuild() {
       signature = '';

@@ -16,14 +16,13 @@ export interface MenuActionPorts {
   readonly showAbout: ShowAbout;
   readonly releasePage: string | null;
   toggleHostFullscreen(): void;
-  rebuildMenu(): void;
 }
 
 /** Does what belongs to the main process; the host window does the rest, as for its own buttons and keys. */
 export function createMenuActions(
   running: Running,
   services: Readonly<Services>,
-  { entrance, showAbout, releasePage, toggleHostFullscreen, rebuildMenu }: MenuActionPorts,
+  { entrance, showAbout, releasePage, toggleHostFullscreen }: MenuActionPorts,
 ): DispatchMenuAction {
   const { application, settingsUpdates, reportFault } = running;
 
@@ -66,10 +65,7 @@ export function createMenuActions(
     orTell(
       changeSettings(({ hostVisiblePanels }) => ({
         hostVisiblePanels: id ? { ...hostVisiblePanels, [id]: !hostVisiblePanels[id] } : DEFAULT_HOST_VISIBLE_PANELS,
-      })).catch((error: unknown) => {
-        rebuildMenu();
-        throw error;
-      }),
+      })),
       'Panels could not be saved',
       `Check that ${SHORT_NAME} can write to its settings file.`,
     );

@@ -11,6 +11,7 @@ import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
 import { isMediaReady } from './song-media.ts';
 import type { StartIntents } from './start-intent.ts';
+import { playNowRefusal } from './start-policy.ts';
 
 /** The transport controls, wherever they are pressed. */
 export interface TransportActions {
@@ -124,11 +125,7 @@ export function createTransportActions(
       if (isBusy) return refused('Wait for the current show or playback action to finish.');
       const version = shortString(versionId) ? byId.find(running.state.versions, versionId) : undefined;
       if (!version) return refused('The song is unavailable under the current show policy.');
-      const refusal = policyRefusal(
-        running,
-        { type: 'playNow', versionId: version.id, requestId: '', generationId: '' },
-        null,
-      );
+      const refusal = playNowRefusal(running.state, running.settings, version.id);
       if (refusal !== null) return refused(refusal);
       const played = songSources.localRecordingFor(version, running.state) ?? version.id;
       if (played === version.id && version.source && !isMediaReady(running, played)) {

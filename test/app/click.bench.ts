@@ -1,0 +1,102 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import type { Page } from 'puppeteer-core';
+import '../../ui/src/window-bridges.ts';
+import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
+import type { ShowState } from '../../src/domain/show/state.ts';
+import { Store } from '../../src/main/store/store.ts';
+import type { Report } from '../../tools/bench.ts';
+import { largeShow } from '../fixtures/large-show.ts';
+import { startApp } from './start-app.ts';
+
+const CLICKS = 15;
+
+/**
+ * The singer of the next song is put on hold: the next one is staged in its place, which saves the show twice. From the
+ * click until the host window and the singer display have it.
+ */
+export default async function (report: Report): Promise<void> {
+  const profile = mkdtempSync(join(tmpdir(), 'melvane-click-'));
+  const state = largeShow();
+  writeProfile(profile, state);
+  const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }], args: [] });
+  try {
+    const display = await app.display();
+    await app.host.evaluate(async () => {
+      const keep = (show: ShowState) => Object.assign(globalThis, { show });
+      keep(await qmr.getState());
+      qmr.subscribe(keep);
+    });
+    await display.evaluate(() => {
+      qmrDisplay.subscribe(() => Object.assign(globalThis, { arrivedAt: performance.timeOrigin + performance.now() }));
+    });
+    const times: number[] = [];
+    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, display));
+    const median = times.toSorted((left, right) => left - right)[Math.floor(CLICKS / 2)] ?? 0;
+    report(
+      'a click reaches all windows, 50,000 songs',
+      median,
+      'ms',
+      `copied, written and sent whole: ${plainWay(profile, state).toFixed(0)} ms`,
+    );
+  } finally {
+    await app.quit();
+    rmSync(profile, { recursive: true, force: true });
+  }
+}
+
+function writeProfile(profile: string, state: ShowState): void {
+  const song = join(profile, 'song.mp4');
+  writeFileSync(song, 'a song');
+  const store = new Store(join(profile, 'show.sqlite'));
+  store.save(
+    state,
+    state.versions.map(({ id }) => ({ id, path: song, fingerprint: '0'.repeat(64) })),
+  );
+  store.close();
+  writeFileSync(join(profile, 'settings.json'), JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false }));
+}
+
+/** Both pages read the same clock of the computer. */
+async function clickTime(host: Page, display: Page): Promise<number> {
+  const { clickedAt, arrivedAt } = await host.evaluate(async () => {
+    const now = () => performance.timeOrigin + performance.now();
+    const { requests, stagedRequestId } = (globalThis as unknown as { show: ShowState }).show;
+    const singerId = requests.find(({ id }) => id === stagedRequestId)?.singerId ?? '';
+    const arrival = Promise.withResolvers<number>();
+    const unsubscribe = qmr.subscribe((state) => {
+      if (state.stagedRequestId !== stagedRequestId) arrival.resolve(now());
+    });
+    const clickedAt = now();
+    await qmr.command({ type: 'holdSinger', singerId });
+    const arrivedAt = await arrival.promise;
+    unsubscribe();
+    return { clickedAt, arrivedAt };
+  });
+  const shown = await display.waitForFunction(
+    (since) => {
+      const { arrivedAt } = globalThis as { arrivedAt?: number };
+      return arrivedAt !== undefined && arrivedAt > since && arrivedAt;
+    },
+    {},
+    clickedAt,
+  );
+  return Math.max(arrivedAt, Number(await shown.jsonValue())) - clickedAt;
+}
+
+/** What the same click costs that copies the show, writes it twice as text, and hands the text to each window. */
+function plainWay(profile: string, state: ShowState): number {
+  const db = new DatabaseSync(join(profile, 'plain.sqlite'));
+  db.exec('PRAGMA journal_mode = WAL; CREATE TABLE show (id INTEGER PRIMARY KEY, value TEXT NOT NULL)');
+  const write = db.prepare('INSERT OR REPLACE INTO show VALUES (1, ?)');
+  const started = performance.now();
+  const text = JSON.stringify(structuredClone(state));
+  write.run(text);
+  write.run(JSON.stringify(structuredClone(state)));
+  JSON.parse(text);
+  const time = performance.now() - started;
+  db.close();
+  return time;
+}

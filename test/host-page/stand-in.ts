@@ -129,10 +129,10 @@ answer(collections.mutateCollections, (action) => {
 });
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);
-answer(library.getLibraryMetadata, (ids) =>
-  Object.fromEntries(
-    ids.map((id) => [id, { dateAdded: '2025-11-28', durationSeconds: 150 + ((Number(id.split('-')[1]) * 37) % 150) }]),
-  ),
-);
+answer(library.getLibraryMetadata, async (ids) => {
+  await new Promise((resolve) => setTimeout(resolve));
+  const durationOf = (id: string) => 150 + ((Number(id.split('-')[1]) * 37) % 150);
+  return Object.fromEntries(ids.map((id) => [id, { dateAdded: '2025-11-28', durationSeconds: durationOf(id) }]));
+});
 answerLibraryFiles(bridge, { state: () => state, remove: (ids) => perform({ type: 'removeLocalVersions', ids }) });
 answerSong(bridge, { state: () => state, perform });

@@ -48,6 +48,7 @@ test.each<[string, unknown]>([
   ['policy.excludeVersionIds', [1]],
   ['singers.0.name', ''],
   ['singers.0.id', 'bob'],
+  ['versions.1.id', 'v'],
   ['versions.0.removedFromLibrary', false],
   ['versions.1.localAddedDate', '2025-01-01'],
   ['versions.1.source.videoId', 'short'],

@@ -31,11 +31,6 @@ const entrance = createHostEntrance(running, services, {
 });
 parts.entrance = entrance;
 
-const dismissSplash = () => {
-  entrance.splash?.dismiss();
-  entrance.splash = null;
-};
-
 const shutdown = createOrderedShutdown({
   application,
   services,
@@ -45,7 +40,7 @@ const shutdown = createOrderedShutdown({
   markShuttingDown() {
     parts.shuttingDown = true;
   },
-  dismissSplash,
+  dismissSplash: entrance.dismissSplash,
   silenceWindows: () => silenceWindows(parts, running),
   closeSingerDisplay: async () => running.singerDisplay?.destroy(),
   reportFault: running.reportFault,
@@ -62,19 +57,17 @@ application.laterLaunch.subscribe((launch) => {
   else entrance.bringForward();
 });
 
-if (await application.claimProfile(profile)) {
-  try {
-    await startShow(application, running, parts, services, entrance, isAfterRestore);
-  } catch (error) {
-    await tellOfFailedStart(error);
-  }
-} else {
-  application.exit(0);
+try {
+  if (!(await application.claimProfile(profile))) application.exit(0);
+  await startShow(application, running, parts, services, entrance, isAfterRestore);
+} catch (error) {
+  await tellOfFailedStart(error);
 }
 
 async function tellOfFailedStart(error: unknown): Promise<void> {
   if (running.shuttingDown) return;
-  dismissSplash();
+  process.exitCode = 1;
+  entrance.dismissSplash();
   parts.diagnostics?.record('startup-failed');
   console.error('Unable to start application:', error);
   const reason = error instanceof Error ? error.message : String(error);

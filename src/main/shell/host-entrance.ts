@@ -10,8 +10,7 @@ const MOST_WAITING_ACTIONS = 16;
 export interface HostEntrance {
   /** Shown until the host window can be seen and used. */
   splash: StartupSplash | null;
-  /** The host page has said that it can act. */
-  readonly pageReady: boolean;
+  dismissSplash(): void;
   /** Null while there is nothing but the splash, which comes forward in its place. */
   bringForward(): AppWindow | null;
   dispatch(action: string): void;
@@ -55,8 +54,9 @@ export function createHostEntrance(
 
   const entrance: HostEntrance = {
     splash: null,
-    get pageReady() {
-      return pageReady;
+    dismissSplash() {
+      entrance.splash?.dismiss();
+      entrance.splash = null;
     },
     bringForward() {
       const { hostWindow } = running;

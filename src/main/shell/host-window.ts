@@ -41,8 +41,7 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
 
   /** The splash still stands: the host has seen no window yet, and nothing is lost by starting again. */
   const giveUpStart = () => {
-    entrance.splash?.dismiss();
-    entrance.splash = null;
+    entrance.dismissSplash();
     application
       .showErrorBox('Melvane could not open the workspace', 'Close Melvane and relaunch it to try again.')
       .catch(reportFault)

@@ -74,7 +74,7 @@ export async function openSplash(
   };
 }
 
-export function splashBounds(workArea: Rectangle | undefined): Rectangle {
+function splashBounds(workArea: Rectangle | undefined): Rectangle {
   const area = workArea ?? { x: 0, y: 0, width: WIDTH + MARGIN, height: HEIGHT + MARGIN };
   const width = Math.max(1, Math.min(WIDTH, area.width - MARGIN));
   const height = Math.max(1, Math.min(HEIGHT, area.height - MARGIN));

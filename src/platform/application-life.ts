@@ -45,7 +45,8 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
       } catch (error) {
         reportFault(error);
       }
-      process.exit(0);
+      // With the status that somebody may have set before.
+      process.exit();
     },
   });
 

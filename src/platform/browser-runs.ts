@@ -1,5 +1,5 @@
 import { type Browser, type BrowserOptions, startBrowser } from './browser.ts';
-import type { Devtools } from './devtools.ts';
+import { BrowserGone, type Devtools } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
 import type { WindowOptions } from './platform.ts';
@@ -67,11 +67,16 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
   };
 
   const openTarget = async (startPage: StartPage): Promise<OpenedTarget> => {
-    const { devtools, targets } = await current();
-    const targetId = await targets.open(startPageAddress(startPage));
-    if (targetId !== null) return { devtools, targetId };
-    // On some systems the browser outlives its last window, and then has none from which another could be opened.
-    await close();
+    const { devtools, targets, ended } = await current();
+    try {
+      const targetId = await targets.open(startPageAddress(startPage));
+      if (targetId !== null) return { devtools, targetId };
+      // On some systems the browser outlives its last window, and then has none from which another could be opened.
+      await close();
+    } catch (error) {
+      if (!(error instanceof BrowserGone)) throw error;
+      await ended;
+    }
     return openTarget(startPage);
   };
 

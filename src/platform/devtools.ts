@@ -9,6 +9,9 @@ export class Gone extends Error {
   override readonly name = 'Gone';
 }
 
+/** The whole browser went away. */
+export class BrowserGone extends Gone {}
+
 export function ignoreGone(error: unknown): void {
   if (!(error instanceof Gone)) throw error;
 }
@@ -48,11 +51,15 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
   let lastId = 0;
   let open = true;
 
-  const giveUp = (session: string | null, reason: string) => {
+  const giveUp = (session: string | null) => {
     for (const [id, question] of waiting) {
       if (session !== null && question.session !== session) continue;
       waiting.delete(id);
-      question.reject(new Gone(`${question.method}: ${reason}`));
+      question.reject(
+        session === null
+          ? new BrowserGone(`${question.method}: the browser is gone`)
+          : new Gone(`${question.method}: the page is gone`),
+      );
     }
   };
 
@@ -68,7 +75,7 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
     listeners.get(`${message.sessionId ?? ''} ${message.method}`)?.emit(message.params as never);
     const gone = message.method === 'Target.detachedFromTarget' ? message.params?.sessionId : undefined;
     if (gone === undefined) return;
-    giveUp(gone, 'the page is gone');
+    giveUp(gone);
     for (const key of listeners.keys()) if (key.startsWith(`${gone} `)) listeners.delete(key);
   };
 
@@ -86,7 +93,7 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
   });
   const end = () => {
     open = false;
-    giveUp(null, 'the browser is gone');
+    giveUp(null);
   };
   input.on('close', end);
   input.on('error', end);
@@ -96,7 +103,7 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
     id: session,
     send: (method, params) =>
       new Promise((resolve, reject) => {
-        if (!open) return reject(new Gone(`${method}: the browser is gone`));
+        if (!open) return reject(new BrowserGone(`${method}: the browser is gone`));
         const id = ++lastId;
         waiting.set(id, { method, session, resolve, reject });
         output.write(`${JSON.stringify({ id, method, params, ...(session ? { sessionId: session } : {}) })}\0`);

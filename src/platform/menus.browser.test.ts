@@ -141,6 +141,19 @@ test('an item that is gone or greyed out by the time it is chosen does nothing',
   await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
 });
 
+test('an item that can be chosen again comes back in the open menu, also in its submenus', async () => {
+  const playback = (enabled: boolean) =>
+    submenu('Playback', submenu('Seek', command('Forward', { enabled })), command('Skip Song…', { enabled }));
+  runtime.desktop.setMenu([...menu, playback(false)]);
+  await press(page, 'F10', 'p', 'ArrowRight');
+  const forward = await find(page, 'Forward, menuitem');
+  expect(await forward.evaluate((item) => item.ariaDisabled)).toBe('true');
+  runtime.desktop.setMenu([...menu, playback(true)]);
+  await vi.waitFor(async () => expect(await forward.evaluate((item) => item.ariaDisabled)).toBe('false'));
+  await press(page, 'Enter');
+  await vi.waitFor(() => expect(chosen).toEqual([`Forward in ${host.id}`]));
+});
+
 test('a pop-up menu opens at the pointer, and at the focused control for the keyboard', async () => {
   const items = [command('Copy Link To Clipboard'), command('Open URL')];
   const place = async () => (await find(page, 'Open URL, menuitem')).boundingBox();

@@ -22,11 +22,10 @@ export async function claimProfile(
   launch: Launch,
   onLaunch: (launch: Launch) => boolean,
 ): Promise<ProfileLock | null> {
-  mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
   const addressFile = join(profileFolder, 'application.address');
   let lastSign = performance.now();
   for (;;) {
-    const lock = tryLock(join(profileFolder, 'application.lock'));
+    const lock = lockFolder(profileFolder);
     if (lock) {
       try {
         const entrance = await openEntrance(addressFile, onLaunch);
@@ -49,6 +48,16 @@ export async function claimProfile(
     }
     // Two that try in the same instant can both be turned away: chance parts them.
     await pause(10 + Math.random() * 40);
+  }
+}
+
+function lockFolder(profileFolder: string): ProfileLock | null {
+  try {
+    mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
+    return tryLock(join(profileFolder, 'application.lock'));
+  } catch (cause) {
+    const reason = cause instanceof Error ? cause.message : String(cause);
+    throw new Refusal(`The profile folder ${profileFolder} can't be used: ${reason}`, { cause });
   }
 }
 

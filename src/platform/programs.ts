@@ -7,7 +7,7 @@ import { Refusal } from '../shared/refusal.ts';
 import type { SystemPrograms } from './platform.ts';
 
 /** What opens things fails at once, or stays for as long as the program that it opened. */
-const FAILS_WITHIN_MS = 3_000;
+const FAILS_WITHIN_MS = 10_000;
 
 /** Nothing here passes through a shell, and whatever is opened begins with "/", a drive or "https:": never an option. */
 export function createSystemPrograms(): SystemPrograms {

@@ -1,22 +1,33 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser } from './browser.ts';
-import { Gone } from './devtools.ts';
+import { BrowserGone, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 
 const LONGEST_OPENING_MS = 5_000;
 
 /** The pages of one run of the browser, each in a window of its own. */
 export interface Targets {
-  /** An empty window; it shows the address only if the browser didn't have one ready. Null: no page is left to open it. */
+  /**
+   * An empty window; it shows the address only if the browser didn't have one ready. Null: no page is left to open it.
+   * Fails with `BrowserGone` when the last one closed in the same moment.
+   */
   open(address: string): Promise<string | null>;
+}
+
+/** A window on its way: `lender` is the page that opens it, `mark` stands in its address. */
+interface Opening {
+  readonly lender: string;
+  readonly mark: string;
+  found(targetId: string): void;
+  lenderClosed(): void;
 }
 
 export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   const ours = new Set([firstTarget]);
   const crashed = new Set<string>();
   let unused: string | null = firstTarget;
-  let opening: { readonly mark: string; found(targetId: string): void } | null = null;
+  let opening: Opening | null = null;
   let last: Promise<unknown> = Promise.resolve();
 
   const look = ({ targetInfo }: { readonly targetInfo: { targetId: string; type: string; url: string } }) => {
@@ -37,6 +48,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   devtools.on('Target.targetDestroyed', ({ targetId }) => {
     ours.delete(targetId);
     if (targetId === unused) unused = null;
+    if (targetId === opening?.lender) opening.lenderClosed();
   });
 
   /**
@@ -74,7 +86,8 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     const mark = randomUUID();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const late = setTimeout(() => reject(new Error('The browser opened no window.')), LONGEST_OPENING_MS);
-    opening = { mark, found: resolve };
+    const lenderClosed = () => reject(new Gone('The window that was to open another one has closed.'));
+    opening = { lender, mark, found: resolve, lenderClosed };
     try {
       keepAsking(lender, `${address}&mark=${mark}`, () => opening?.mark === mark).catch(reject);
       return await promise;
@@ -90,15 +103,16 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     const ready = unused;
     unused = null;
     if (ready !== null) return ready;
-    if (ours.size === 0) return null;
     const lenders = [...ours].sort((one, other) => Number(crashed.has(one)) - Number(crashed.has(other)));
     for (const lender of lenders) {
       try {
         return await openFrom(lender, address);
       } catch (error) {
-        reportFault(error);
+        if (error instanceof BrowserGone) throw error;
+        if (ours.has(lender)) reportFault(error);
       }
     }
+    if (ours.size === 0) return null;
     throw new Error('No window could be opened.');
   };
 

@@ -272,9 +272,10 @@ test('all sound of a page can be ended', async () => {
   expect(await page.evaluate(() => Reflect.get(window, 'element').muted)).toBe(true);
 });
 
-test('without a window the runtime goes on, and opens the next one', async () => {
+test('without a window the runtime goes on; the next one may open while the last one closes', async () => {
   expect(await runtime.desktop.closeWindows()).toBe(true);
   expect(runtime.desktop.windows()).toEqual([]);
-  await runtime.open({ page: 'host.html' });
-  expect(runtime.desktop.windows()).toHaveLength(1);
+  const last = await runtime.open({ page: 'host.html' });
+  const [next] = await Promise.all([runtime.open({ page: 'host.html' }), last.destroy()]);
+  expect(runtime.desktop.windows().map(({ id }) => id)).toEqual([next.id]);
 });

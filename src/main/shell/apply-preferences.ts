@@ -33,8 +33,9 @@ export function createPreferencesApplication(
     const endTransition = playbackStart.beginTransition();
     bumperMusic.publish();
     const wasAvailable = bumperMusic.outputAvailable;
+    /** After a failure, which is what the host must hear of. */
     const restore = async () => {
-      if (wasAvailable && !running.shuttingDown) await bumperMusic.setOutputAvailable(true);
+      if (wasAvailable && !running.shuttingDown) await bumperMusic.setOutputAvailable(true).catch(reportFault);
     };
     const finish = () => {
       endTransition();
@@ -46,7 +47,8 @@ export function createPreferencesApplication(
       cancelled?.throwIfAborted();
       pauseForOutputLoss(running);
     } catch (error) {
-      await restore().finally(finish);
+      await restore();
+      finish();
       throw error;
     }
     return { restore, finish };
@@ -55,6 +57,8 @@ export function createPreferencesApplication(
   /** The new record is stored and current: the running services take it up. */
   const follow = async ({ changed, switchedOff }: Difference, hasNewOutput: boolean) => {
     const { bumperMusic, songSources, singerScreens } = services;
+    // First, so that nothing that fails below hides what was saved.
+    running.publishSettings();
     if (changed('desktopUpdateMode')) followUpdateMode(running, services);
     if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
     const { playing } = bumperMusic;
@@ -62,7 +66,6 @@ export function createPreferencesApplication(
       await bumperMusic.stop();
     }
     if (switchedOff('includeBuiltInBumpers')) bumperMusic.publish();
-    running.publishSettings();
     if (switchedOff('hostSetupPending')) {
       bumperMusic.startAtLaunch().catch((error: unknown) => {
         running.diagnostics.record('media-error');

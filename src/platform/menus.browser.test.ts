@@ -136,8 +136,8 @@ test('an item that is gone or greyed out by the time it is chosen does nothing',
   runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…'))]);
   await (await find(page, 'Playback, menuitem')).click();
   runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…', { enabled: false }))]);
-  await press(page, 's');
-  await press(page, 'Control+=');
+  // The menu has closed, or has greyed it out, too.
+  await press(page, 's', 'Escape', 'Escape', 'Control+=');
   await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
 });
 
@@ -145,6 +145,7 @@ test('an item that can be chosen again comes back in the open menu, also in its 
   const playback = (enabled: boolean) =>
     submenu('Playback', submenu('Seek', command('Forward', { enabled })), command('Skip Song…', { enabled }));
   runtime.desktop.setMenu([...menu, playback(false)]);
+  await find(page, 'Playback, menuitem');
   await press(page, 'F10', 'p', 'ArrowRight');
   const forward = await find(page, 'Forward, menuitem');
   expect(await forward.evaluate((item) => item.ariaDisabled)).toBe('true');

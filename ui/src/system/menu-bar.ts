@@ -144,8 +144,15 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
   return {
     update(next) {
       bar = next;
-      // An open menu stays as it is until it closes.
-      if (!giveBack) draw();
+      if (!giveBack) return draw();
+      // Menus don't come or go under the user's hands.
+      for (const title of titles) {
+        const now = bar.items.find((item) => item.type === 'submenu' && item.label === title.item.label);
+        if (now?.type !== 'submenu') continue;
+        title.item = now;
+        title.element.ariaDisabled = String(!now.enabled);
+        if (open?.title === title) open.menu.update(now.items);
+      }
     },
     items: () => bar.items,
     enter() {

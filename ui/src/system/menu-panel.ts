@@ -4,7 +4,8 @@ import { create, icon } from './elements.ts';
 export type MenuEntryItem = Exclude<DrawnMenuItem, { readonly type: 'separator' }>;
 
 export interface MenuEntry {
-  readonly item: MenuEntryItem;
+  /** As it is now. */
+  item: MenuEntryItem;
   readonly element: HTMLElement;
 }
 
@@ -29,21 +30,25 @@ export function labelOf(item: MenuEntryItem): HTMLElement {
   return create('span', { class: 'label' }, label.slice(0, letter), underlined, label.slice(letter + 1));
 }
 
-function drawCommand(item: DrawnCommand): HTMLElement {
-  const element = create('div', {}, labelOf(item));
+function drawCommand(element: HTMLElement, item: DrawnCommand): void {
+  element.replaceChildren(labelOf(item));
   if (item.type !== 'command') element.setAttribute('aria-checked', String(item.checked));
   if (item.checked) element.prepend(icon('check'));
   if (item.keys) {
     element.setAttribute('aria-keyshortcuts', item.keys);
     element.append(create('kbd', { 'aria-hidden': 'true' }, item.keys));
   }
-  return element;
 }
 
-function drawSubmenu(item: MenuEntryItem): HTMLElement {
-  const element = create('div', { 'aria-haspopup': 'menu', 'aria-expanded': 'false' }, labelOf(item));
-  element.append(icon('next'));
-  return element;
+function drawSubmenu(element: HTMLElement, item: MenuEntryItem): void {
+  element.ariaHasPopup = 'menu';
+  element.replaceChildren(labelOf(item), icon('next'));
+}
+
+function drawEntry({ element, item }: MenuEntry): void {
+  if (item.type === 'submenu') drawSubmenu(element, item);
+  else drawCommand(element, item);
+  element.ariaDisabled = String(!item.enabled);
 }
 
 export function drawMenu(items: readonly DrawnMenuItem[], name: string): MenuPanel {
@@ -54,16 +59,26 @@ export function drawMenu(items: readonly DrawnMenuItem[], name: string): MenuPan
       element.append(create('hr', {}));
       continue;
     }
-    const drawn = item.type === 'submenu' ? drawSubmenu(item) : drawCommand(item);
-    drawn.role = roles[item.type];
-    drawn.tabIndex = -1;
-    if (!item.enabled) drawn.ariaDisabled = 'true';
-    element.append(drawn);
-    entries.push({ item, element: drawn });
+    const entry = { item, element: create('div', { role: roles[item.type], tabindex: -1 }) };
+    if (item.type === 'submenu') entry.element.ariaExpanded = 'false';
+    drawEntry(entry);
+    element.append(entry.element);
+    entries.push(entry);
   }
   const marked = entries.some(({ item }) => item.type === 'checkbox' || item.type === 'radio');
   element.classList.toggle('marked', marked);
   return { element, entries };
+}
+
+/** An open menu keeps its items, but what can be chosen in it and what is marked may change. */
+export function redrawEntries(entries: readonly MenuEntry[], items: readonly DrawnMenuItem[]): void {
+  for (const entry of entries) {
+    const { type, label } = entry.item;
+    const now = items.find((item) => item.type === type && item.label === label);
+    if (!now || now.type === 'separator') continue;
+    entry.item = now;
+    drawEntry(entry);
+  }
 }
 
 /** Focuses the entry that is a step away, from the last round to the first. */

@@ -1,5 +1,5 @@
 import type { DrawnCommand, DrawnMenuItem, MenuPath } from '../../../src/shared/drawn-menu.ts';
-import { drawMenu, entriesFor, type MenuEntry, type MenuPanel, stepFocus } from './menu-panel.ts';
+import { drawMenu, entriesFor, type MenuEntry, type MenuPanel, redrawEntries, stepFocus } from './menu-panel.ts';
 import { type MenuAnchor, placeMenu } from './menu-place.ts';
 
 export interface OpenMenu {
@@ -7,6 +7,8 @@ export interface OpenMenu {
   keyDown(event: KeyboardEvent): boolean;
   /** For a press that began on the menu bar and ends on an item. */
   pressed(element: Element): void;
+  /** What can be chosen in it may have changed. */
+  update(items: readonly DrawnMenuItem[]): void;
   close(): void;
 }
 
@@ -122,6 +124,12 @@ export function openMenu(
       for (const level of levels) {
         const entry = level.entries.find((each) => each.element.contains(element));
         if (entry) activate(level, entry);
+      }
+    },
+    update(items) {
+      for (const { opener, entries } of levels) {
+        // Its opener has just been brought up to date.
+        redrawEntries(entries, opener?.item.type === 'submenu' ? opener.item.items : items);
       }
     },
     close() {

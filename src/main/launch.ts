@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { developmentFacts } from '../platform/application-facts.ts';
+import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
 import { APPLICATION_NAME } from '../shared/product-names.ts';
 import { absentServices } from './services.ts';
@@ -17,7 +17,7 @@ import { createRunning, noParts } from './shell/running-parts.ts';
 import { silenceWindows } from './shell/silence-windows.ts';
 import { startShow } from './start-show.ts';
 
-const application = createApplication(developmentFacts(resolve(import.meta.dirname, '../..')));
+const application = createApplication(readApplicationFacts(resolve(import.meta.dirname, '../..')));
 const { facts } = application;
 const profile = profileFolder(facts, switchValue(facts.arguments, 'user-data-dir'));
 const isAfterRestore = hasSwitch(facts.arguments, AFTER_RESTORE_SWITCH);

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
-import { expect, test } from 'vitest';
-import { developmentFacts, findApplicationDataFolder } from './application-facts.ts';
+import { expect, test, vi } from 'vitest';
+import { findApplicationDataFolder, readApplicationFacts } from './application-facts.ts';
 
 test.each([
   ['linux', {}, '/home/ann/.config'],
@@ -12,8 +12,13 @@ test.each([
   expect(findApplicationDataFolder(platform, environment, '/home/ann')).toBe(folder);
 });
 
-test('a development run has its profile under the name of the package', () => {
-  const facts = developmentFacts(resolve(import.meta.dirname, '../..'));
-  expect(facts).toMatchObject({ packaged: false, packageName: 'tarnwick-melvane' });
-  expect(facts.defaultProfileFolder.endsWith('tarnwick-melvane')).toBe(true);
+test('a packaged build is known by its resources, and has its profile under the name of the package', () => {
+  const application = resolve(import.meta.dirname, '../..');
+  const development = readApplicationFacts(application);
+  expect(development).toMatchObject({ packaged: false, resourcesFolder: resolve(application, 'assets') });
+  expect(development.defaultProfileFolder.endsWith('tarnwick-melvane')).toBe(true);
+  vi.stubEnv('MELVANE_RESOURCES', '/opt/tarnwick-melvane/resources');
+  const packaged = readApplicationFacts(application);
+  vi.unstubAllEnvs();
+  expect(packaged).toMatchObject({ packaged: true, resourcesFolder: '/opt/tarnwick-melvane/resources' });
 });

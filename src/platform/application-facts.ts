@@ -6,16 +6,20 @@ import type { ApplicationFacts } from './application.ts';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
-/** Facts of a development run, which is started from the folder of the package itself. */
-export function developmentFacts(applicationFolder: string): ApplicationFacts {
+/**
+ * The launcher of a packaged build says in MELVANE_RESOURCES where the resources lie; without it this is a development
+ * run, started from the folder of the package itself.
+ */
+export function readApplicationFacts(applicationFolder: string): ApplicationFacts {
   const { name, version } = readPackage(join(applicationFolder, 'package.json'));
   const applicationDataFolder = findApplicationDataFolder(process.platform, process.env, homedir());
+  const packagedResources = process.env.MELVANE_RESOURCES || null;
   return {
-    packaged: false,
+    packaged: packagedResources !== null,
     version,
     packageName: name,
     applicationFolder,
-    resourcesFolder: join(applicationFolder, 'assets'),
+    resourcesFolder: packagedResources ?? join(applicationFolder, 'assets'),
     applicationDataFolder,
     defaultProfileFolder: join(applicationDataFolder, name),
     arguments: process.argv.slice(2),

@@ -1,7 +1,7 @@
 // A small application for application-life.test.ts. It tells the test what happens to it and does what the test says.
 import { connect } from 'node:net';
 import { resolve } from 'node:path';
-import { developmentFacts } from './application-facts.ts';
+import { readApplicationFacts } from './application-facts.ts';
 import { createApplication } from './application-life.ts';
 
 const [reportTo = '', profileFolder = ''] = process.argv.slice(2);
@@ -10,7 +10,7 @@ const test = connect(reportTo);
 const tell = (event: string, value: unknown = null) =>
   test.write(`${JSON.stringify({ process: process.pid, event, value })}\n`);
 
-const application = createApplication(developmentFacts(resolve(import.meta.dirname, '../..')));
+const application = createApplication(readApplicationFacts(resolve(import.meta.dirname, '../..')));
 application.laterLaunch.subscribe((launch) => {
   tell('later launch', { arguments: launch.arguments, workingFolder: launch.workingFolder });
   if (refusals.has('later launch')) launch.refuse();

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readlink, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { developmentFacts } from './application-facts.ts';
+import { readApplicationFacts } from './application-facts.ts';
 import { startDesktop } from './index.ts';
 import type { AppWindow, Desktop, WindowOptions } from './platform.ts';
 
@@ -29,7 +29,7 @@ export async function startTestDesktop(
     await writeFile(join(pagesFolder, name), content);
   }
   process.env.MELVANE_TEST_SCREENS = screens;
-  const facts = developmentFacts(join(import.meta.dirname, '../..'));
+  const facts = readApplicationFacts(join(import.meta.dirname, '../..'));
   const application = { facts, quit() {}, attachDesktop() {} };
   const desktop = await startDesktop(application, {
     profileFolder: folder,

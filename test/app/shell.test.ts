@@ -106,7 +106,7 @@ test('preferences saved in the same moment from three places are all kept', asyn
 test('nonsense in the files: preferences stop the start, keys do not', async () => {
   writeFileSync(join(profile, 'settings.json'), '{"masterVolume": 2}');
   const { status, errors } = await launch();
-  expect(status).toBe(0);
+  expect(status).toBe(1);
   expect(errors).toContain(`Unable to start Tarnwick Karaoke\nCould not read settings at ${profile}/settings.json: `);
   expect(inProfile('settings.json')).toBe('{"masterVolume": 2}');
 

@@ -8,6 +8,13 @@ export function openShowFile(path: string | URL, options: { readonly readOnly: b
   return db;
 }
 
+/** A second connection, which reads the show of one moment while the first one goes on writing. */
+export function openReaderBeside(db: DatabaseSync): DatabaseSync {
+  const path = db.location();
+  if (path === null) throw new Error('Only a database in a file can be read beside its connection.');
+  return openShowFile(path, { readOnly: true });
+}
+
 /** Opens a file that nobody writes to. Nothing appears beside it, not even when it was left in WAL mode. */
 export function openRestingShowFile(path: string): DatabaseSync {
   const url = pathToFileURL(path);

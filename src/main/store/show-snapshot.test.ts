@@ -44,10 +44,8 @@ afterEach(() => {
 
 const leftovers = () => readdirSync(folder.path).filter((name) => name.startsWith('.qmr-snapshot-'));
 
-test('a backup is one file that opens by itself, made while the show goes on', async () => {
-  const backup = store.backup(copy);
-  store.save({ ...valid, revision: 1 });
-  await backup;
+test('a backup is one file that opens by itself', async () => {
+  await store.backup(copy);
   expect(leftovers()).toEqual([]);
   using db = openShowFile(copy, { readOnly: true });
   expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'delete' });
@@ -56,6 +54,28 @@ test('a backup is one file that opens by itself, made while the show goes on', a
   await expect(restoreShowSnapshotToNewFile(live, join(folder.path, 'more.sqlite'), null)).rejects.toThrow(
     'Destination or SQLite sidecar already exists.',
   );
+});
+
+test('backups are made although the show is being saved nearly all the time', async () => {
+  const { show } = store.openRemoteQueue(
+    (queue) => queue,
+    () => {},
+    () => {},
+  );
+  let isDone = false;
+  const names = ['a', 'b', 'c', 'd'];
+  const backups = Promise.all(names.map((name) => store.backup(join(folder.path, name)))).finally(() => {
+    isDone = true;
+  });
+  const clock = new Int32Array(new SharedArrayBuffer(4));
+  while (!isDone) {
+    show.transaction(() => {
+      show.write({ ...valid, revision: 1 });
+      Atomics.wait(clock, 0, 0, 5);
+    });
+    await nextTurn();
+  }
+  await backups;
 });
 
 test('a database that somebody copied by hand is read without a trace, however often', async () => {

@@ -23,9 +23,12 @@ export class SnapshotCleanupError extends Error {
   }
 }
 
+/** In more than one step the copy would begin anew whenever another connection has saved something. */
+const ALL_PAGES = 2 ** 31 - 1;
+
 /**
  * Copies the show of an open connection into one new file that needs no other beside it. The copy gets its name only
- * when the inspection accepts it; without one it is kept as it comes.
+ * when the inspection accepts it; without one it is kept as it comes. Nobody may write through `source` meanwhile.
  */
 export async function createShowSnapshot(
   source: DatabaseSync,
@@ -36,7 +39,7 @@ export async function createShowSnapshot(
   const folder = await workingFolder(dirname(target));
   let published = false;
   try {
-    await backup(source, folder.copy, { rate: 250 });
+    await backup(source, folder.copy, { rate: ALL_PAGES });
     if (inspection !== null) await finishCopy(folder.copy, inspection);
     await flush(folder.copy);
     await assertAbsent(companions(target));

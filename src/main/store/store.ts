@@ -30,7 +30,7 @@ import {
 import { migrateShowSchema } from './migration.ts';
 import { changeMissingSongStatus, insertMissingSong, readMissingSongs } from './missing-songs.ts';
 import { numberOf } from './row-values.ts';
-import { openShowFile } from './show-file.ts';
+import { openReaderBeside, openShowFile } from './show-file.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
 import { recordQueuedSongs, songSeenBefore } from './song-history.ts';
 import { type StoredShow, storedShow, UncertainCommit } from './stored-show.ts';
@@ -85,18 +85,20 @@ export class Store {
   /** The store must stay open until it settles. */
   async backup(destination: string): Promise<void> {
     this.assertAuthority();
-    await createShowSnapshot(this.#db, destination);
+    using reader = openReaderBeside(this.#db);
+    await createShowSnapshot(reader, destination);
   }
 
   /** Ends all changes and keeps what a restore is about to replace, even if it is damaged. */
   async backupBeforeRestore(destination: string): Promise<void> {
     this.assertAuthority();
     this.#isFrozen = true;
+    using reader = openReaderBeside(this.#db);
     try {
-      await createShowSnapshot(this.#db, destination);
+      await createShowSnapshot(reader, destination);
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;
-      await createShowSnapshot(this.#db, destination, null);
+      await createShowSnapshot(reader, destination, null);
     }
   }
 

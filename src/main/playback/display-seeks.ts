@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { displayBridge } from '../../bridges/display-bridge.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 
 const LONGEST_SEEK_MS = 5_000;
@@ -26,11 +27,11 @@ export function createDisplaySeeks(running: Running): DisplaySeeks {
   return {
     async seek(generation, position) {
       if (!running.displayReady || running.state.playback?.generationId !== generation) {
-        throw new Error('Player unavailable.');
+        throw new Refusal('Player unavailable.');
       }
       const id = randomUUID();
       const { promise, resolve, reject } = Promise.withResolvers<number>();
-      const fail = (reason: string) => reject(new Error(reason));
+      const fail = (reason: string) => reject(new Refusal(reason));
       const timer = setTimeout(fail, LONGEST_SEEK_MS, 'Seek timed out.');
       pending.set(id, { generation, arrive: resolve, fail });
       running.tellSingerDisplay(displayBridge.onSeek, { id, generation, position });

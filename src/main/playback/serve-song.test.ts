@@ -1,6 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MediaResponse } from '../../platform/platform.ts';
 import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
@@ -52,12 +52,10 @@ test.each([
   ['replaced', () => writeFileSync(trial.file, 'another')],
   ['taken away', () => rmSync(trial.file)],
 ])('a file that is %s while it plays pauses the song, with one warning', async (_, change) => {
-  const faults = vi.spyOn(console, 'error').mockImplementation(() => {});
   await bodyOf(await ask('g1'));
   change();
   expect(await ask('g1')).toMatchObject({ status: 409, body: null });
   expect(trial.running.state.playback?.status).toBe('paused');
   expect(await ask('g1')).toMatchObject({ status: 409 });
   await expect.poll(() => trial.warnings).toEqual(['Song source changed or became unavailable']);
-  faults.mockRestore();
 });

@@ -61,11 +61,12 @@ export function createSongServer(running: Running, song: ActiveSong, checkFile: 
     return result;
   };
 
-  const songFailed = (generation: string, certificate: PlaybackCertificate | null) => {
+  const songFailed = (generation: string, certificate: PlaybackCertificate | null, cause: unknown) => {
     if (song.certificate === certificate) song.certificate = null;
     pauseForOutputLoss(running);
     if (song.toldOfFailure === generation) return;
     song.toldOfFailure = generation;
+    if (!(cause instanceof VerifiedMediaFileError)) running.reportFault(cause);
     warnHost(
       running,
       'Song source changed or became unavailable',
@@ -104,8 +105,7 @@ export function createSongServer(running: Running, song: ActiveSong, checkFile: 
     } catch (error) {
       await file?.close().catch(running.reportFault);
       if (!isCurrent()) return refusal(404);
-      running.reportFault(error);
-      songFailed(generation, certificate);
+      songFailed(generation, certificate, error);
       return refusal(409);
     }
   };

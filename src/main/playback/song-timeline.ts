@@ -1,6 +1,7 @@
 import type { TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { isRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import { refused } from './failure-answer.ts';
 
 /** The player hangs when it is sent to its very end. */
@@ -54,7 +55,7 @@ export function createSongTimeline({ seekMedia, checkpoint, publish, reportFault
       value = { ...value, position: actual };
       return { ok: true };
     } catch (error) {
-      reportFault(error);
+      if (!(error instanceof Refusal)) reportFault(error);
       return refused('Could not seek this track. Check the player and try again.');
     } finally {
       if (revision === started) {

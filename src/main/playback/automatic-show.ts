@@ -44,7 +44,7 @@ export function createShowAutomation(
     };
   };
 
-  const start = async (requestId: string, isCurrent: () => boolean): Promise<HostActionResult> => {
+  const startNext = async (requestId: string, isCurrent: () => boolean): Promise<HostActionResult> => {
     const moment = () => [running.state, running.settings, Date.now()] as const;
     const intent = intents.capture(...moment());
     await running.ensureSingerDisplayReady(false);
@@ -61,7 +61,10 @@ export function createShowAutomation(
 
   const advance = createShowAdvance({
     nextSong,
-    start,
+    async start(requestId, isCurrent) {
+      const answer = await startNext(requestId, isCurrent);
+      return !answer.ok && services.bumperMusic.starting ? null : answer;
+    },
     report(message, preparing) {
       if (!preparing) {
         services.bumperMusic.showError(message);

@@ -19,7 +19,7 @@ function trial(first: Partial<NextSong>) {
   const reports: (readonly [string, boolean])[] = [];
   const one = {
     next: { ...READY, ...first },
-    answer: Promise.resolve<HostActionResult>({ ok: true }),
+    answer: Promise.resolve<HostActionResult | null>({ ok: true }),
     isCurrent: () => false,
     started,
     reports,
@@ -64,6 +64,19 @@ test('what the host does meanwhile ends a start under way, and its answer is nob
   resolve({ ok: false, error: 'Playback was cancelled.' });
   await vi.runAllTimersAsync();
   expect(one.reports).toEqual([]);
+});
+
+test('what passes soon is waited for', async () => {
+  const one = trial({});
+  one.answer = Promise.resolve(null);
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.next = { ...READY, ready: false };
+  one.answer = Promise.resolve({ ok: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  one.next = READY;
+  await vi.runAllTimersAsync();
+  expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r1', 'r1'], reports: [] });
 });
 
 test('an end that comes while a start still waits is followed after it', async () => {

@@ -22,7 +22,8 @@ export interface NextSong {
 
 export interface ShowAdvancePorts {
   nextSong(): NextSong;
-  start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult>;
+  /** Null: something that passes soon is in the way; ask again. */
+  start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult | null>;
   /** `preparing`: the song is on its way, and the host will have to press Play. */
   report(message: string, preparing: boolean): void;
   reportFault(error: unknown): void;
@@ -92,13 +93,13 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
       );
     };
     starting = true;
-    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown): HostActionResult => {
+    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) => {
       reportFault(error);
       return refused(COULD_NOT_START);
     });
     starting = false;
     guarded(() => {
-      if (revision !== started) return changed();
+      if (revision !== started || !answer) return changed();
       cancel();
       if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
     });

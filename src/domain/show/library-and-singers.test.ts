@@ -61,16 +61,18 @@ test('a singer goes away and comes back', () => {
   show.play(addSinger('ann'), addSinger('bob'), addSong('v'), request('r', 'ann', 'v'), { type: 'stage' });
   const isAvailable = (nowMs: number) => singerAvailable(show.state, 'ann', nowMs);
 
-  expect(show.send({ type: 'setSingerAvailability', singerId: 'ann', minutes: 5 }, singerActor('ann')).ok).toBe(true);
+  expect(show.send({ type: 'setSingerAvailability', singerId: 'ann', minutes: 60 }, singerActor('ann')).ok).toBe(true);
   expect(show.state.requests[0]?.status).toBe('accepted');
   expect(show.state.stagedRequestId).toBeNull();
-  expect([isAvailable(300_999), isAvailable(301_000)]).toEqual([false, true]);
-  expect(nextSingerReturnAt(show.state.singers, 1000)).toBe(301_000);
+  expect([isAvailable(3_600_999), isAvailable(3_601_000)]).toEqual([false, true]);
+  expect(nextSingerReturnAt(show.state.singers, 1000)).toBe(3_601_000);
 
+  show.play({ type: 'addSinger', singer: { id: 'cat', name: 'Cat', unavailableUntilMs: 3_601_000 } });
   show.play({ type: 'holdSinger', singerId: 'ann' });
   expect(isAvailable(SINGER_ON_HOLD)).toBe(false);
   expect(timedSingerReturnAt(SINGER_ON_HOLD)).toBe(0);
-  expect(nextSingerReturnAt(show.state.singers, 1000)).toBeNull();
+  expect(nextSingerReturnAt(show.state.singers, 1000)).toBe(3_601_000);
+  expect(nextSingerReturnAt(show.state.singers, 3_601_000)).toBeNull();
 
   show.play({ type: 'setSingerAvailability', singerId: 'ann', minutes: 0 });
   expect(isAvailable(0)).toBe(true);

@@ -40,13 +40,16 @@ test('each round is sung in the order in which its singers came', () => {
 });
 
 test('who comes after the last turn of a round has begun sings in the next one', () => {
-  const show = showOf('abd');
+  const show = showOf('abcd');
   ask(show, 'a1 b1 a2 b2');
   sing(show, 'g1');
   sing(show, 'g2');
   ask(show, 'd1');
   expect(queue(show)).toBe('a2 b2 d1');
   expect(find(show, 'd1')?.round).toBe(2);
+  sing(show, 'g3');
+  ask(show, 'c1');
+  expect(find(show, 'c1')?.round).toBe(2);
 });
 
 test('a withdrawn first request gives its place to the next', () => {

@@ -192,8 +192,10 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     page: () => current,
     layer: () => connection?.system ?? null,
     async open() {
+      // Every window that opens takes the focus, also one that is hidden at once.
+      const focused = shown === 'focused' ? window : ground.focusedWindow();
       await open({ width, height, ...position });
-      if (shown !== 'hidden') await window.show(shown === 'focused');
+      await focused?.focus();
     },
     observe: placement.observe,
     takeFacts(next) {

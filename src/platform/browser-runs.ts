@@ -1,8 +1,7 @@
 import { type Browser, type BrowserOptions, startBrowser } from './browser.ts';
 import { BrowserGone, type Devtools } from './devtools.ts';
 import { reportFault } from './faults.ts';
-import { PAGE_ORIGIN } from './page-server.ts';
-import type { WindowOptions } from './platform.ts';
+import { type StartPage, startPageAddress } from './page-server.ts';
 import { type Targets, watchTargets } from './targets.ts';
 
 interface BrowserRun extends Browser {
@@ -13,7 +12,7 @@ export interface RunListeners {
   /** Before anything else happens in a new run. */
   started(browser: Browser): void;
   /** `inOrder`: its last window was closed, or the user quit it. */
-  ended(inOrder: boolean, lastedMs: number): void;
+  ended(inOrder: boolean): void;
 }
 
 /** The browser ends with its last window, and may die. It is started whenever somebody needs it. */
@@ -29,25 +28,17 @@ export interface OpenedTarget {
   readonly targetId: string;
 }
 
-type StartPage = Pick<WindowOptions, 'title' | 'background'>;
-
-/** Each window begins with an empty page of this title and colour. */
-export function startPageAddress({ title, background }: StartPage): string {
-  return `${PAGE_ORIGIN}/start?${new URLSearchParams({ title, colour: background })}`;
-}
-
 export function createBrowserRuns(options: BrowserOptions, listeners: RunListeners): BrowserRuns {
   let run: Promise<BrowserRun> | null = null;
 
   const start = async (): Promise<BrowserRun> => {
     const browser = await startBrowser(options);
-    const startedAt = performance.now();
     const targets = watchTargets(browser);
     listeners.started(browser);
     browser.ended
       .then((inOrder) => {
         run = null;
-        listeners.ended(inOrder, performance.now() - startedAt);
+        listeners.ended(inOrder);
       })
       .catch(reportFault);
     return { ...browser, targets };

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { browserPlaces } from '../shared/browser-places.ts';
@@ -8,7 +9,7 @@ import { giveWindowsColour } from './browser-colours.ts';
 import { waitForFreeProfile } from './browser-profile.ts';
 import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
-import { PAGE_HOST, PAGE_ORIGIN, type PageServer } from './page-server.ts';
+import { PAGE_HOST, PAGE_ORIGIN, type PageServer, type StartPage, startPageAddress } from './page-server.ts';
 
 const LONGEST_START_MS = 60_000;
 
@@ -25,9 +26,8 @@ export interface Browser {
 export interface BrowserOptions {
   readonly browserFolder: string;
   readonly server: PageServer;
-  readonly startPage: string;
-  /** Of every window, until its page is drawn. */
-  readonly background: string;
+  /** Its colour is that of every window until it is drawn. */
+  readonly startPage: StartPage;
 }
 
 /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
@@ -72,7 +72,7 @@ function screenArguments(): readonly string[] {
 function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
   return [
     `--user-data-dir=${browserFolder}`,
-    `--app=${startPage}`,
+    `--app=${startPageAddress(startPage)}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${server.port}, MAP * ~NOTFOUND`,
     '--remote-debugging-pipe',
     // No warning bar.
@@ -116,7 +116,12 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.
     detached: process.platform !== 'win32',
-    env: { ...process.env, ...giveWindowsColour(options.browserFolder, options.background) },
+    env: {
+      ...process.env,
+      ...giveWindowsColour(options.browserFolder, options.startPage.background),
+      // Else they would lie among those of the user's own browser.
+      BREAKPAD_DUMP_LOCATION: join(options.browserFolder, 'crashes'),
+    },
   });
   const ended = new Promise<boolean>((resolve) => {
     child.once('exit', (code) => resolve(code === 0));

@@ -35,7 +35,7 @@ async function followLink(path: string): Promise<'folder' | 'file' | null> {
   return target?.isFile() ? 'file' : null;
 }
 
-export function trailOf(path: string): FolderView['trail'] {
+function trailOf(path: string): FolderView['trail'] {
   const above = dirname(path);
   const here = { name: nameOf(path), path };
   return above === path ? [here] : [...trailOf(above), here];

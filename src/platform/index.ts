@@ -2,7 +2,6 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
 import { isWithoutScreen } from './browser.ts';
-import { startPageAddress } from './browser-runs.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
 import { ignoreGone } from './devtools.ts';
@@ -11,7 +10,7 @@ import { createFileDialogs } from './files-dialog.ts';
 import { createMenus } from './menus-windows.ts';
 import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
-import { startPageServer } from './page-server.ts';
+import { type StartPage, startPageServer } from './page-server.ts';
 import type { Desktop } from './platform.ts';
 import { createSystemPrograms } from './programs.ts';
 import { centreOnPrimary, watchScreens } from './screens.ts';
@@ -20,13 +19,11 @@ import { createWindows } from './windows.ts';
 const LOOK_AT_WINDOWS_MS = 250;
 const LOOK_AT_SCREENS_MS = 1_000;
 
-export interface DesktopOptions {
+/** Title and colour are those of the first window until a page fills it. */
+export interface DesktopOptions extends StartPage {
   /** The browser has its own profile in it. */
   readonly profileFolder: string;
   readonly pagesFolder: string;
-  /** Of the first window, until a page fills it. */
-  readonly title: string;
-  readonly background: string;
 }
 
 export async function startDesktop(
@@ -34,7 +31,7 @@ export async function startDesktop(
   options: DesktopOptions,
 ): Promise<Desktop> {
   if (isWithoutScreen()) console.log('There is no screen: the windows are open, but nobody sees them.');
-  const { pagesFolder, profileFolder, background } = options;
+  const { pagesFolder, profileFolder } = options;
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();
   const layerFile = join(pagesFolder, 'system.js');
@@ -43,8 +40,7 @@ export async function startDesktop(
     server,
     messages,
     browserFolder: join(profileFolder, 'browser'),
-    startPage: startPageAddress(options),
-    background,
+    startPage: options,
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
   });
@@ -89,7 +85,6 @@ export async function startDesktop(
     programs: createSystemPrograms(),
     files: createFileDialogs(layer),
     showMessage,
-    browserRestored: windows.browserRestored,
     async closeWindows() {
       for (const window of windows.all()) {
         await window.close();

@@ -20,7 +20,7 @@ const types: Readonly<Record<string, string>> = {
 };
 
 /** Null for whatever isn't plainly a place below the folder. */
-export function pageFilePath(folder: string, pathname: string): string | null {
+function pageFilePath(folder: string, pathname: string): string | null {
   let path: string;
   try {
     path = decodeURIComponent(pathname);

@@ -11,6 +11,12 @@ export const PAGE_HOST = 'app.melvane.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 export const CONNECTION_ADDRESS = `ws://${PAGE_HOST}/connection`;
 
+/** The empty page with which each window begins. */
+export interface StartPage {
+  readonly title: string;
+  readonly background: string;
+}
+
 /** What stands behind one connection of a window. It gets the texts that arrive and throws at nonsense. */
 export interface ConnectionEnd {
   opened(transmit: (text: string) => void): void;
@@ -112,7 +118,11 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
   };
 }
 
-/** The empty page with which each window begins: nothing but its title and colour, so nobody needs to be kept out. */
+export function startPageAddress({ title, background }: StartPage): string {
+  return `${PAGE_ORIGIN}/start?${new URLSearchParams({ title, colour: background })}`;
+}
+
+/** It holds nothing, so nobody needs to be kept out. */
 function sendStartPage(address: URL, response: ServerResponse): void {
   const colour = address.searchParams.get('colour') ?? '';
   const title = (address.searchParams.get('title') ?? '').replace(/[&<>]/g, '');

@@ -103,7 +103,7 @@ export interface AppWindow {
   readonly painted: Signal<void>;
   readonly loaded: Signal<void>;
   readonly loadFailed: Signal<string>;
-  /** The page's process ended, or the whole browser did. The window object stays and can `load` again. */
+  /** The page's process ended, or the whole browser did. The window object stays, and `load` brings both back. */
   readonly pageLost: Signal<{ readonly browserLost: boolean }>;
   readonly shownChanged: Signal<boolean>;
   readonly moved: Signal<void>;
@@ -182,8 +182,6 @@ export interface Desktop {
   setMenu(items: readonly MenuItem[]): void;
   /** At the pointer, or at the focused control when it was asked for from the keyboard. */
   popUpMenu(window: AppWindow, items: readonly MenuItem[]): Promise<void>;
-  /** The browser died and stands again; windows can `load`. */
-  readonly browserRestored: Signal<void>;
   /** Asks the listeners of `closeRequested` of each window. False: one of them refused. */
   closeWindows(): Promise<boolean>;
   /** Ends the browser and all that the runtime holds open. */

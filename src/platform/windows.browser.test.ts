@@ -249,10 +249,8 @@ test('a page whose process died, and a browser that died, come back', async () =
   await display.load();
 
   const bothLost = Promise.all([next(display.pageLost), next(host.pageLost)]);
-  const restored = next(runtime.desktop.browserRestored);
   await runtime.killBrowser();
   expect(await bothLost).toEqual([{ browserLost: true }, { browserLost: true }]);
-  await restored;
   await Promise.all([host.load(), display.load()]);
   expect(await (await runtime.pageAt('/host.html')).title()).toBe('Host');
   expect([host.visible, display.visible, display.bounds().x]).toEqual([true, false, 1920]);

@@ -5,15 +5,11 @@ import { reportFault } from './faults.ts';
 import type { MessageDesk } from './messages.ts';
 import { preparePageConnection } from './page-connection.ts';
 import type { WindowFacts } from './page-layer.ts';
-import type { PageServer } from './page-server.ts';
+import type { PageServer, StartPage } from './page-server.ts';
 import type { AppWindow, KeyPress, WindowOptions } from './platform.ts';
 import { createSignal, type Signal } from './signal.ts';
 import { createSystemDesk, type SystemDesk } from './system-desk.ts';
 import { createPlatformWindow, type PlatformWindow, type WindowGround } from './window.ts';
-
-/** A browser that keeps dying so soon isn't started again until somebody needs it. */
-const SHORT_RUN_MS = 10_000;
-const SHORT_RUNS = 3;
 
 export interface Windows {
   readonly layer: SystemDesk;
@@ -26,7 +22,6 @@ export interface Windows {
   observe(): Promise<void>;
   /** What a window says about itself and its surroundings. */
   readonly factsChanged: Signal<WindowFacts>;
-  readonly browserRestored: Signal<void>;
   close(): Promise<void>;
 }
 
@@ -34,8 +29,7 @@ export interface WindowsOptions {
   readonly server: PageServer;
   readonly messages: MessageDesk;
   readonly browserFolder: string;
-  readonly startPage: string;
-  readonly background: string;
+  readonly startPage: StartPage;
   /** Of every window, as a data URL. */
   readonly icon: string;
   /** The script that draws menus and dialogs, as it stands now. */
@@ -47,16 +41,13 @@ export function createWindows({
   messages,
   browserFolder,
   startPage,
-  background,
   icon,
   layerScript,
 }: WindowsOptions): Windows {
   const windows = new Map<AppWindow, PlatformWindow>();
   const factsChanged = createSignal<WindowFacts>(reportFault);
-  const browserRestored = createSignal<void>(reportFault);
   let lastWindow = 0;
   let lastPage = 0;
-  let shortRuns = 0;
   let closing = false;
 
   const each = () => [...windows.values()];
@@ -68,22 +59,17 @@ export function createWindows({
       ?.page()?.page.session ?? null;
 
   const runs = createBrowserRuns(
-    { server, browserFolder, startPage, background },
+    { server, browserFolder, startPage },
     {
       started({ devtools }) {
         devtools.on('Target.targetDestroyed', ({ targetId }) => withTarget(targetId)?.gone());
         devtools.on('Target.targetCrashed', ({ targetId }) => withTarget(targetId)?.pageGone(false));
       },
-      ended(inOrder, lastedMs) {
-        const lost = each().filter((window) => window.page() !== null);
-        if (inOrder || closing) {
-          for (const window of lost) window.gone();
-          return;
+      ended(inOrder) {
+        for (const window of each().filter((window) => window.page() !== null)) {
+          if (inOrder || closing) window.gone();
+          else window.pageGone(true);
         }
-        for (const window of lost) window.pageGone(true);
-        shortRuns = lastedMs < SHORT_RUN_MS ? shortRuns + 1 : 0;
-        if (lost.length === 0 || shortRuns > SHORT_RUNS) return;
-        runs.current().then(() => browserRestored.emit(), reportFault);
       },
     },
   );
@@ -145,7 +131,6 @@ export function createWindows({
       await Promise.all(each().map((window) => window.observe().catch(ignoreGone)));
     },
     factsChanged,
-    browserRestored,
     async close() {
       closing = true;
       await runs.close();

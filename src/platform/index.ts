@@ -11,7 +11,7 @@ import { createMenus } from './menus-windows.ts';
 import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
 import { type StartPage, startPageServer } from './page-server.ts';
-import type { Desktop } from './platform.ts';
+import type { Desktop, Rectangle } from './platform.ts';
 import { createSystemPrograms } from './programs.ts';
 import { centreOnPrimary, watchScreens } from './screens.ts';
 import { createWindows } from './windows.ts';
@@ -60,13 +60,14 @@ export async function startDesktop(
     }, LOOK_AT_SCREENS_MS),
   ];
 
+  const centre = (size: Pick<Rectangle, 'width' | 'height'>) => centreOnPrimary(screens.all(), size);
   const createWindow: Desktop['createWindow'] = (options) => {
-    const place = options.position ? null : centreOnPrimary(screens.all(), options);
+    const place = options.position ? null : centre(options);
     return windows.create(place ? { ...options, ...place, position: place } : options);
   };
   const { layer } = windows;
   const clipboard = createClipboard(windows.somePage);
-  const showMessage = createMessageBoxes(layer, createWindow);
+  const showMessage = createMessageBoxes(layer, createWindow, centre);
   const menus = createMenus(layer, {
     windows: windows.all,
     menuOf: (window) => windows.optionsOf(window)?.menu ?? 'none',

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import type { DrawnMessageBox, MessageBoxRoom } from '../shared/drawn-message-box.ts';
-import { isRecord } from '../shared/record.ts';
+import type { DrawnMessageBox } from '../shared/drawn-message-box.ts';
 import type { MessageBox } from './dialogs.ts';
 import { askUser } from './dialogs-asking.ts';
 import type { AppWindow, Desktop, Rectangle } from './platform.ts';
@@ -16,23 +15,12 @@ async function draw(box: MessageBox, alone: boolean): Promise<DrawnMessageBox> {
   return { ...box, picture, alone };
 }
 
-function isRoom(value: unknown): value is MessageBoxRoom {
-  if (!isRecord(value) || !isRecord(value.screen)) return false;
-  const { x, y, width, height } = value.screen;
-  return [value.height, x, y, width, height].every((length) => typeof length === 'number');
-}
-
-/** In the middle of its screen, a little above half its height, and as high as the text needs. */
-function centre(window: AppWindow, { height: pageHeight, screen }: MessageBoxRoom): Rectangle {
-  const bounds = window.bounds();
-  const frame = bounds.height - window.contentSize().height;
-  const height = Math.min(pageHeight + frame, screen.height);
-  const x = Math.round(screen.x + (screen.width - bounds.width) / 2);
-  const y = Math.round(screen.y + (screen.height - height) / 3);
-  return { x, y, width: bounds.width, height };
-}
-
-export function createMessageBoxes(layer: SystemLayer, createWindow: Desktop['createWindow']): Desktop['showMessage'] {
+/** `centre` gives the place in the middle of the screen for a window of this size. */
+export function createMessageBoxes(
+  layer: SystemLayer,
+  createWindow: Desktop['createWindow'],
+  centre: (size: Pick<Rectangle, 'width' | 'height'>) => Rectangle | null,
+): Desktop['showMessage'] {
   const ask = async (window: AppWindow, drawn: DrawnMessageBox): Promise<number> => {
     const answer = await askUser(layer, window, 'message-box', drawn);
     return typeof answer === 'number' ? answer : drawn.cancel;
@@ -55,8 +43,10 @@ export function createMessageBoxes(layer: SystemLayer, createWindow: Desktop['cr
     });
     try {
       await window.load();
-      const room = await layer.ask(window, 'message-box:room', drawn);
-      if (isRoom(room)) await window.setBounds(centre(window, room));
+      const frameHeight = window.bounds().height - window.contentSize().height;
+      const height = Number(await layer.ask(window, 'message-box:height', drawn));
+      const place = centre({ width, height: height + frameHeight });
+      if (place) await window.setBounds(place);
       const answer = ask(window, drawn);
       await window.show(true);
       return await answer;

@@ -77,6 +77,7 @@ export interface AppWindow {
   focus(): Promise<void>;
   minimise(): Promise<void>;
   restore(): Promise<void>;
+  /** Also shows a hidden window: the browser places only what can be seen. */
   setBounds(bounds: Rectangle): Promise<void>;
   /** Asks for it; `enteredFullscreen` and `leftFullscreen` say when it came about. */
   setFullscreen(on: boolean): Promise<void>;

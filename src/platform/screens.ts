@@ -13,7 +13,7 @@ const TITLE_BAR_HEIGHT = 40;
 /** In the middle of the primary screen, and no larger than what is free there. Null: there is no screen. */
 export function centreOnPrimary(
   screens: readonly Screen[],
-  size: { readonly width: number; readonly height: number },
+  size: Pick<Rectangle, 'width' | 'height'>,
 ): Rectangle | null {
   const free = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea;
   if (!free) return null;

@@ -1,9 +1,3 @@
-/** What a small window needs to hold the box: the height of its page, and the free part of its screen. */
-export interface MessageBoxRoom {
-  readonly height: number;
-  readonly screen: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
-}
-
 /** A message box on its way to the window that draws it. */
 export interface DrawnMessageBox {
   readonly kind: 'none' | 'information' | 'question' | 'warning' | 'error';

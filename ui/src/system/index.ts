@@ -60,7 +60,7 @@ function start(): void {
     return null;
   });
   connection.handle('message-box', (message: DrawnMessageBox) => showMessageBox(boxes, message));
-  connection.handle('message-box:room', (message: DrawnMessageBox) => measureMessageBox(boxes, message));
+  connection.handle('message-box:height', (message: DrawnMessageBox) => measureMessageBox(boxes, message));
   connection.handle('files', (dialog: DrawnFileDialog) => showFileDialog(boxes, dialog));
   connection.tell('menu:ready', null);
 }

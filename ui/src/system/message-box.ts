@@ -1,4 +1,4 @@
-import type { DrawnMessageBox, MessageBoxRoom } from '../../../src/shared/drawn-message-box.ts';
+import type { DrawnMessageBox } from '../../../src/shared/drawn-message-box.ts';
 import { create, icon, onPress } from './elements.ts';
 import type { LayerRoot } from './layer-root.ts';
 import { type BoxWords, openBox } from './modal.ts';
@@ -33,19 +33,15 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
   });
 }
 
-/** The screen's origin is missing from the standard, but Chromium has it. */
-declare const screen: Screen & { readonly availLeft: number; readonly availTop: number };
-
-/** What a window of its own needs to hold all of it. */
-export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): MessageBoxRoom {
+/** The height that a window of its own needs to hold all of it. */
+export function measureMessageBox(root: LayerRoot, message: DrawnMessageBox): number {
   const { content, buttons } = drawMessage(message, () => {});
   const element = create('div', { class: 'box message measured' }, ...content);
   root.content.append(element);
   arrange(buttons, message.default);
   const { height } = element.getBoundingClientRect();
   element.remove();
-  const { availLeft: x, availTop: y, availWidth, availHeight } = screen;
-  return { height: Math.ceil(height), screen: { x, y, width: availWidth, height: availHeight } };
+  return Math.ceil(height);
 }
 
 interface MessageParts {

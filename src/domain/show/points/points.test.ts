@@ -92,6 +92,16 @@ test('a request that is handed on pays each singer once for what the song was wo
   expect(account(show, 'ann')).toEqual([36 + 14, 3]);
 });
 
+test('a song that becomes a duet pays those who still wait with it', () => {
+  const show = showOf('ann', 'bob', 'cat');
+  show.play(request('1', 'ann', 'solo'), request('2', 'bob', 'same'), request('3', 'cat', 'solo'));
+  show.play({ type: 'removeRequest', requestId: '3' });
+  const points = () => ['ann', 'bob', 'cat'].map((singerId) => account(show, singerId)[0] ?? 0);
+  const [ann = 0, ...others] = points();
+  show.play({ type: 'editVersion', id: 'solo', title: 'Solo', artist: '', isDuet: true });
+  expect(points()).toEqual([ann + 14, ...others]);
+});
+
 test('with points off, credits and what is known of the songs are still kept, and nothing is paid later', () => {
   const show = showOf('ann', 'bob');
   show.settings = { autoApprove: true, pointsEnabled: false };

@@ -105,7 +105,7 @@ export function createSingerDisplay(
     try {
       await window.load();
     } catch (error) {
-      running.reportFault(error);
+      if (!running.shuttingDown) running.reportFault(error);
       await window.destroy();
     }
   };

@@ -109,15 +109,15 @@ test('a song that was left at its very end ends there, also when it is resumed a
 });
 
 test('a song that cannot be played is reported once, and tried anew where it was left', async () => {
-  const song = { src: 'qmr-media://play/lost' };
+  const song = { src: 'qmr-media://play/lost', position: 15 };
   await play(song);
   await expect.poll(() => reports('error'), patiently).toHaveLength(1);
   await play({ ...song, status: 'paused' });
   copyFileSync(join(folder, 'a.mp4'), join(folder, 'lost.mp4'));
-  await play({ ...song, position: 15 });
+  await play(song);
   await expect.poll(async () => (await videos())[0]?.currentTime, patiently).toBeGreaterThan(15);
   expect(await reports('error')).toEqual([
-    { type: 'error', generation: 'one', code: 'MEDIA_ERR_SRC_NOT_SUPPORTED', position: 0 },
+    { type: 'error', generation: 'one', code: 'MEDIA_ERR_SRC_NOT_SUPPORTED', position: 15 },
   ]);
 });
 

@@ -6,18 +6,14 @@ import { loadableMediaAddress } from '../../../src/shared/media-address.ts';
 const SHORTEST_REST_SECONDS = 0.05;
 const LONGEST_SEEK_MS = 4500;
 
-/** Loads the song and goes to where it was left. It doesn't sound before its output is chosen. */
+/** Begins where the song was left, and doesn't sound before its output is chosen. */
 export function createSongVideo({ src, position, volume }: DisplayPlayback): HTMLVideoElement {
   const video = document.createElement('video');
   video.muted = true;
   video.volume = volume;
-  video.preload = 'auto';
   video.src = loadableMediaAddress(src);
-  if (position > 0) {
-    video.addEventListener('loadedmetadata', () => {
-      if (Number.isFinite(video.duration)) video.currentTime = Math.min(position, latestStart(video));
-    });
-  }
+  video.currentTime = position;
+  video.addEventListener('loadedmetadata', () => stepBackFromEnd(video));
   return video;
 }
 

@@ -16,7 +16,13 @@ const FINGERPRINT = 'a'.repeat(64);
 const show: ShowState = {
   ...createInitialState('show', 'epoch'),
   singers: [{ id: 's', name: 'Ann' }],
-  versions: ['one', 'two', 'alone', 'copy'].map((id) => ({ id, title: id, artist: 'Ida Quill', rating: 'clean' })),
+  versions: ['one', 'two', 'alone', 'copy', 'tube'].map((id) => ({
+    id,
+    title: id,
+    artist: 'Ida Quill',
+    rating: 'clean',
+    ...(id === 'tube' && { source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } }),
+  })),
   requests: [{ id: 'r', singerId: 's', versionId: 'one', status: 'completed', round: 1, order: 1 }],
 };
 
@@ -52,7 +58,8 @@ const SCHEMAS: readonly { readonly version: number; readonly sql: string }[] = [
         singer_id TEXT NOT NULL, show_id TEXT NOT NULL);
       INSERT INTO show_state VALUES (1, '${JSON.stringify(show)}');
       INSERT INTO media VALUES ('one', '/songs/rock/1.mp4', '${FINGERPRINT}'), ('two', 'C:\\Songs\\Pop\\2.mp4', 'f'),
-        ('alone', '/songs/3.mp4', 'f'), ('copy', '/app/cdg-library/track-4/track.mp4', 'f');
+        ('alone', '/songs/3.mp4', 'f'), ('copy', '/app/cdg-library/track-4/track.mp4', 'f'),
+        ('tube', '/songs/rock/5.mp4', 'f');
       INSERT INTO checkpoint VALUES (1, 'g', 12.5);
       INSERT INTO missing_song_requests VALUES ('m', 'Ann', 'Neon', '', '${NOW}');
       INSERT INTO playlists VALUES ('kj-picks', 'KJ Picks', NULL), ('mine', 'Mine', 's');

@@ -1,5 +1,5 @@
 import type { HostPanel } from '../../domain/settings/host-layout.ts';
-import type { MenuItem, StandardRole } from '../../platform/menus.ts';
+import type { MenuCommand, MenuItem, StandardRole } from '../../platform/menus.ts';
 import type { LiveQueueAction } from '../rooms/internet-room.ts';
 
 export type QueueDisplayAction = 'open' | 'move' | 'toggleFullscreen' | 'previousPage' | 'nextPage';
@@ -16,31 +16,19 @@ export type DispatchMenuAction = (action: ApplicationMenuAction) => void;
 const separator: MenuItem = { type: 'separator' };
 
 export function itemMakers(dispatch: DispatchMenuAction) {
-  const command =
-    (type: 'command' | 'checkbox' | 'radio') =>
-    (label: string, action: ApplicationMenuAction, enabled: boolean, checked: boolean): MenuItem => ({
-      type,
-      label,
-      enabled,
-      checked,
-      shortcut: null,
-      choose: () => dispatch(action),
-    });
+  const make = (
+    action: ApplicationMenuAction,
+    differences: Pick<MenuCommand, 'type' | 'label'> & Partial<MenuCommand>,
+  ): MenuItem => ({ enabled: true, checked: false, shortcut: null, choose: () => dispatch(action), ...differences });
   return {
     item: (label: string, action: ApplicationMenuAction, enabled: boolean) =>
-      command('command')(label, action, enabled, false),
-    radio: (label: string, action: string, checked: boolean) => command('radio')(label, action, true, checked),
+      make(action, { type: 'command', label, enabled }),
+    radio: (label: string, action: string, checked: boolean) => make(action, { type: 'radio', label, checked }),
     checkbox: (label: string, action: ApplicationMenuAction, checked: boolean) =>
-      command('checkbox')(label, action, true, checked),
+      make(action, { type: 'checkbox', label, checked }),
     /** The only items with keys of their own. */
-    zoom: (label: string, action: string, key: string, platform: NodeJS.Platform): MenuItem => ({
-      type: 'command',
-      label,
-      enabled: true,
-      checked: false,
-      shortcut: `${platform === 'darwin' ? 'Meta' : 'Control'}+${key}`,
-      choose: () => dispatch(action),
-    }),
+    zoom: (label: string, action: string, key: string, platform: NodeJS.Platform) =>
+      make(action, { type: 'command', label, shortcut: `${platform === 'darwin' ? 'Meta' : 'Control'}+${key}` }),
   };
 }
 

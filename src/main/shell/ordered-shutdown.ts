@@ -30,14 +30,16 @@ export function createOrderedShutdown(ports: ShutdownPorts): OrderedShutdown {
   const { application, services, reportFault } = ports;
   let stage: 'running' | 'waiting' | 'ready' = 'running';
   let mayUpdate = true;
-
   let storeClosed = false;
 
   const closeStore = () => {
     if (storeClosed) return;
     storeClosed = true;
-    services.songSources.closeCommunityCatalog();
-    ports.store?.close();
+    try {
+      services.songSources.closeCommunityCatalog();
+    } finally {
+      ports.store?.close();
+    }
   };
 
   const endCleanly = async () => {

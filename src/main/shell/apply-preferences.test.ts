@@ -103,3 +103,20 @@ test('a local interface that cannot start fails the save, which stands all the s
   await expect(apply({ ...running.settings, localControlEnabled: true }, null)).rejects.toThrow('No port.');
   expect(running.settings.localControlEnabled).toBe(true);
 });
+
+test('a save that is overtaken by quitting starts nothing again', async () => {
+  const { running, services, parts } = trial;
+  await apply({ ...running.settings, autoBumper: true }, null);
+  services.bumperMusic = {
+    ...services.bumperMusic,
+    playing: { builtIn: false },
+    async stop() {
+      parts.shuttingDown = true;
+    },
+  };
+  const reconcile = vi.fn(async () => {});
+  services.localControl = { ...services.localControl, reconcile };
+  await apply({ ...running.settings, autoBumper: false }, null);
+  expect(running.settings.autoBumper).toBe(false);
+  expect(reconcile).not.toHaveBeenCalled();
+});

@@ -74,6 +74,8 @@ export function createPreferencesApplication(
     }
     if (hasNewOutput && running.displayReady) await bumperMusic.setOutputAvailable(true);
     running.broadcast();
+    // What has been stopped by now must not be started again.
+    if (running.shuttingDown) return;
     if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
     if (changed('singerScreenEnabled')) singerScreens.request(running.settings.singerScreenEnabled);
     if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();

@@ -1,9 +1,10 @@
 import { copyFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../ui/src/window-bridges.ts';
+import { keyboard, mouse } from './hands.ts';
 import { makeSong, prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -42,67 +43,6 @@ function fillDrive(): void {
 /** The application starts twice, which takes long on a busy computer. */
 const patiently = { timeout: 120_000 };
 
-/** How somebody works with the window. */
-interface Hands {
-  chooseFromFileMenu(host: Page, item: string): Promise<void>;
-  press(host: Page, button: string): Promise<void>;
-  /** In the file dialog that opens, from the home folder on. */
-  chooseFile(host: Page, path: string, button: string): Promise<void>;
-}
-
-const find = (host: Page, name: string, role: string) =>
-  host.waitForSelector(`>>> ::-p-aria([name="${name}"][role="${role}"])`);
-const click = async (host: Page, name: string, role: string, count = 1) =>
-  (await find(host, name, role))?.click({ count });
-
-const mouse: Hands = {
-  async chooseFromFileMenu(host, item) {
-    await click(host, 'File', 'menuitem');
-    await click(host, item, 'menuitem');
-  },
-  press: (host, button) => click(host, button, 'button'),
-  async chooseFile(host, path, button) {
-    const [name = '', ...folders] = path.split(sep).reverse();
-    for (const folder of folders.reverse()) await click(host, folder, 'option', 2);
-    await click(host, name, 'option');
-    await click(host, button, 'button');
-  },
-};
-
-/** Also inside the menu and the file dialog, which nobody can look into from the page. */
-async function focusedName(host: Page): Promise<string> {
-  const nodes = [await host.accessibility.snapshot()];
-  // The list grows while it is walked: whatever lies deeper comes later.
-  for (const node of nodes) nodes.push(...(node?.children ?? []));
-  return nodes.findLast((node) => node?.focused)?.name ?? '';
-}
-async function goTo(host: Page, name: string, key: 'Tab' | 'ArrowDown'): Promise<void> {
-  for (let steps = 0; !(await focusedName(host)).startsWith(name); steps += 1) {
-    if (steps === 100) throw new Error(`The keyboard doesn't reach "${name}".`);
-    await host.keyboard.press(key);
-  }
-}
-
-const keyboard: Hands = {
-  async chooseFromFileMenu(host, item) {
-    await host.keyboard.press('F10');
-    await host.keyboard.press('Enter');
-    await goTo(host, item, 'ArrowDown');
-    await host.keyboard.press('Enter');
-  },
-  async press(host, button) {
-    await find(host, button, 'button');
-    await goTo(host, button, 'Tab');
-    await host.keyboard.press('Enter');
-  },
-  async chooseFile(host, path, button) {
-    await find(host, button, 'button');
-    await host.keyboard.type(`~/${path}`);
-    await goTo(host, button, 'Tab');
-    await host.keyboard.press('Enter');
-  },
-};
-
 test.each([
   ['mouse', mouse],
   ['keyboard', keyboard],
@@ -113,7 +53,7 @@ test.each([
     fillDrive();
     prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: {} });
     const first = await start();
-    await hands.chooseFromFileMenu(first, 'Import Folder…');
+    await hands.chooseFromMenu(first, 'File', 'Import Folder…');
     await hands.chooseFile(first, 'Drive', 'Import');
     const counts = '5 processed · 3 imported · 1 duplicates · 1 failed · 3 folders scanned · 1 other files skipped';
     await first.waitForSelector(`main ::-p-text(Import complete)`);

@@ -22,6 +22,8 @@ export interface StartedApp {
   windows(): Promise<readonly Page[]>;
   /** Quits in order, as Ctrl+C does, and gives the exit status. */
   quit(): Promise<number | null>;
+  /** Waits until it was quit from its window, and gives the exit status. */
+  ended(): Promise<number | null>;
   /** Ends the process at once, as a crash would. */
   kill(): Promise<void>;
 }
@@ -48,8 +50,8 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
   let browser: Browser | null = null;
   let browserProcess: number | null = null;
 
-  const end = async (signal: NodeJS.Signals): Promise<number | null> => {
-    child.kill(signal);
+  const end = async (signal: NodeJS.Signals | null): Promise<number | null> => {
+    if (signal) child.kill(signal);
     await exit;
     // A browser whose application was killed notices it by itself, and writes into its profile until it is gone.
     while (browserProcess !== null && isRunning(browserProcess)) await wait(20);
@@ -84,6 +86,7 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
       display: () => pageAt('display'),
       windows: () => connected.pages(),
       quit: () => end('SIGINT'),
+      ended: () => end(null),
       async kill() {
         await end('SIGKILL');
       },

@@ -45,7 +45,8 @@ export function Menu({ label, x, y, room, onClose, children }: MenuProps) {
       onClose();
       return;
     }
-    if (event.target instanceof HTMLInputElement) return;
+    const isVertical = event.key === 'ArrowDown' || event.key === 'ArrowUp';
+    if (event.target instanceof HTMLInputElement && !isVertical) return;
     const items = itemsOf(event.currentTarget);
     const at = items.findIndex((item) => item.matches(':focus'));
     const places: Readonly<Record<string, number>> = {
@@ -57,7 +58,9 @@ export function Menu({ label, x, y, room, onClose, children }: MenuProps) {
     const place = places[event.key];
     if (place === undefined) return;
     event.preventDefault();
-    items.at(place % items.length)?.focus();
+    const item = items.at(place % items.length);
+    if (item instanceof HTMLInputElement) item.select();
+    else item?.focus();
   };
   return createPortal(
     <div

@@ -1,0 +1,82 @@
+import { sep } from 'node:path';
+import type { Page } from 'puppeteer-core';
+
+/** How somebody works with the host window. */
+export interface Hands {
+  chooseFromMenu(host: Page, menu: string, item: string): Promise<void>;
+  press(host: Page, button: string): Promise<void>;
+  goInto(host: Page, field: string): Promise<void>;
+  /** In the file dialog that opens, from the home folder on. */
+  chooseFile(host: Page, path: string, button: string): Promise<void>;
+}
+
+/** Also in the menu and the file dialog, which the page can't look into. */
+const place = (name: string, role: string) => `>>> ::-p-aria([name="${name}"][role="${role}"])`;
+
+export async function find(host: Page, name: string, role: string): Promise<void> {
+  await host.waitForSelector(place(name, role));
+}
+
+/** It may be drawn anew meanwhile. */
+export async function click(host: Page, name: string, role: string, count = 1): Promise<void> {
+  await host.locator(place(name, role)).click({ count });
+}
+
+export const mouse: Hands = {
+  async chooseFromMenu(host, menu, item) {
+    await click(host, menu, 'menuitem');
+    await click(host, item, 'menuitem');
+  },
+  press: (host, button) => click(host, button, 'button'),
+  goInto: (host, field) => click(host, field, 'textbox'),
+  async chooseFile(host, path, button) {
+    const [name = '', ...folders] = path.split(sep).reverse();
+    for (const folder of folders.reverse()) await click(host, folder, 'option', 2);
+    await click(host, name, 'option');
+    await click(host, button, 'button');
+  },
+};
+
+export const keyboard: Hands = {
+  async chooseFromMenu(host, menu, item) {
+    await host.keyboard.press('F10');
+    await goTo(host, menu, 'ArrowRight');
+    await host.keyboard.press('Enter');
+    await goTo(host, item, 'ArrowDown');
+    await host.keyboard.press('Enter');
+  },
+  async press(host, button) {
+    await find(host, button, 'button');
+    await goTo(host, button, 'Tab');
+    await host.keyboard.press('Enter');
+  },
+  goInto: (host, field) => goTo(host, field, 'Tab'),
+  async chooseFile(host, path, button) {
+    await find(host, button, 'button');
+    await host.keyboard.type(`~/${path}`);
+    await goTo(host, button, 'Tab');
+    await host.keyboard.press('Enter');
+  },
+};
+
+/** Presses the key until the focus is on what has this name. */
+export async function goTo(host: Page, name: string, key: 'Tab' | 'ArrowDown' | 'ArrowRight'): Promise<void> {
+  for (let steps = 0; !(await focusedName(host)).startsWith(name); steps += 1) {
+    if (steps === 100) throw new Error(`The keyboard doesn't reach "${name}".`);
+    await host.keyboard.press(key);
+  }
+}
+
+async function focusedName(host: Page): Promise<string> {
+  const name = await host.evaluate(() => {
+    const focused = document.activeElement;
+    const label = focused instanceof HTMLInputElement ? focused.labels?.[0]?.textContent : focused?.textContent;
+    return focused === document.body ? '' : focused?.ariaLabel || label;
+  });
+  if (name) return name;
+  // In the menu or the file dialog.
+  const nodes = [await host.accessibility.snapshot()];
+  // The list grows while it is walked: whatever lies deeper comes later.
+  for (const node of nodes) nodes.push(...(node?.children ?? []));
+  return nodes.findLast((node) => node?.focused)?.name ?? '';
+}

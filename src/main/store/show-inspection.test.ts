@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { addSinger, addSong, drivenShow, request } from '../../../test/fixtures/driven-show.ts';
+import type { ShowCommand } from '../../domain/show/commands.ts';
 import { type ShowState, SINGER_ON_HOLD } from '../../domain/show/state.ts';
 import { migrateShowSchema } from './migration.ts';
 import { inspectShowSnapshot } from './show-inspection.ts';

@@ -25,7 +25,8 @@ export function createDisplayScreen(): DisplayScreen {
   return {
     videoArea: element('.video', HTMLElement),
     apply({ playback, next: singers, logo, fontFamily, branding: chosen }) {
-      root.style.setProperty('--melvane-font-family', appearanceFontStack(fontFamily ?? 'default') ?? '');
+      const fontStack = appearanceFontStack(fontFamily ?? 'default') ?? '';
+      document.documentElement.style.setProperty('--melvane-font-family', fontStack);
       root.dataset.mode = playback ? 'song' : 'idle';
       writeLine(caption, '', playback ? [playback.singer, playback.title].filter(Boolean) : []);
       writeLine(next, 'Coming up: ', singers);

@@ -208,6 +208,20 @@ test.for([
   }
 });
 
+test('the look that the host chose goes with the last state before the application ends', async () => {
+  const look = () =>
+    display.page.evaluate(() => ({
+      font: getComputedStyle(document.body).fontFamily.split(',')[0],
+      venue: document.querySelector('h1')?.textContent,
+      pictures: [...document.querySelectorAll('.logo, .banner')].filter((element) => element.clientHeight > 0).length,
+    }));
+  await display.show(displayState({ fontFamily: 'serif', logo: LOGO, branding }));
+  expect(await look()).toEqual({ font: 'Georgia', venue: branding.melvaneName, pictures: 2 });
+  const { playback, next, logo, shortcuts } = displayState({});
+  await display.show({ playback, next, logo, shortcuts, bumperVolume: 0, applauseVolume: 0 });
+  expect(await look()).toEqual({ font: '"Nunito Sans Variable"', venue: 'Tarnwick Karaoke', pictures: 0 });
+});
+
 test('a banner goes when its time is over, and stands still for who wants no motion', async () => {
   const { page } = display;
   const isHidden = () => page.$eval('.banner', (banner) => banner instanceof HTMLElement && banner.hidden);

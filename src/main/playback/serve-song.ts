@@ -14,6 +14,9 @@ import { activeRequest, needsProvider } from './song-media.ts';
 /** Few large reads: each one is a way through the thread pool. */
 const READ_BYTES = 256 * 1024;
 
+/** A player shows its first picture once the first answer has ended, and asks for the rest of the song by itself. */
+const PIECE_BYTES = 1_000_000;
+
 const CHECK_EVERY_MS = 250;
 
 /** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
@@ -126,7 +129,8 @@ async function rangedAnswer(file: FileHandle, size: number, header: string | nul
     await file.close();
     return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: null };
   }
-  const { start, end, partial } = range;
+  const { start, partial } = range;
+  const end = header?.endsWith('-') ? Math.min(range.end, start + PIECE_BYTES - 1) : range.end;
   return {
     status: partial ? 206 : 200,
     headers: {

@@ -152,6 +152,7 @@ describe('migration', () => {
 });
 
 test.each([
+  ['hostHandle', ['', 'friday-9'], ['Friday', 'host', 9]],
   ['melvaneName', ['x'.repeat(120), ' Friday '], ['x'.repeat(121), '', null, 'a\nb']],
   [
     'bannerExpiresAt',

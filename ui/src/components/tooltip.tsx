@@ -82,10 +82,14 @@ function Bubble({ id, text, anchor, onDismiss }: BubbleProps) {
   }, [anchor, text]);
 
   useEffect(() => {
-    const dismiss = (event: KeyboardEvent) => event.key === 'Escape' && onDismiss();
+    const dismiss = ({ key, target }: KeyboardEvent) => {
+      // It may lie over the field that is typed in while the pointer rests.
+      const isElsewhere = target instanceof Node && !anchor.contains(target);
+      if (key === 'Escape' || isElsewhere) onDismiss();
+    };
     addEventListener('keydown', dismiss, true);
     return () => removeEventListener('keydown', dismiss, true);
-  }, [onDismiss]);
+  }, [anchor, onDismiss]);
 
   // Everything outside a modal dialog is dead, for a screen reader too.
   return createPortal(

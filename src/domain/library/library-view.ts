@@ -50,7 +50,7 @@ const FILTERS: Readonly<Record<LibraryFilter, ((version: LibraryVersion) => bool
   uncertain: ({ rating }) => rating === 'uncertain',
 };
 
-const placeTexts = createTextOrder();
+const order = createTextOrder();
 
 interface PlacedVersion<Version> {
   readonly version: Version;
@@ -76,7 +76,7 @@ const SORTS: Readonly<Record<string, readonly Comparison[]>> = {
 
 function sorted<Version extends LibraryVersion>(versions: readonly Version[], sort: string): readonly Version[] {
   const comparisons = SORTS[sort] ?? [byTitle, byArtist, byId];
-  const places = placeTexts(versions.flatMap(({ title, artist }) => [title, artist]));
+  const places = order.placesOf(versions.flatMap(({ title, artist }) => [title, artist]));
   const placeOf = (text: string) => places.get(text) ?? 0;
   return versions
     .map((version) => ({ version, title: placeOf(version.title), artist: placeOf(version.artist) }))

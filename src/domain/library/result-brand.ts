@@ -21,8 +21,8 @@ export function parseBrandTrackCode(text: string | undefined): BrandTrackCode | 
   if (known) return { code: known.code };
   const [, prefix = written, trackNumber] = /^([a-z0-9][\w-]{0,38}?)[-_ ](\d+)$/i.exec(written) ?? [];
   if (!/^[a-z0-9][\w-]{0,39}$/i.test(prefix) || !/[a-z]/i.test(prefix)) return null;
-  const code = karaokeBrand(prefix)?.code ?? prefix.toUpperCase();
-  return trackNumber === undefined ? { code } : { code, trackNumber };
+  if (trackNumber === undefined) return { code: prefix.toUpperCase() };
+  return { code: karaokeBrand(prefix)?.code ?? prefix.toUpperCase(), trackNumber };
 }
 
 /** From the best source that has one. */

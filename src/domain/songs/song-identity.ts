@@ -54,9 +54,9 @@ export function songSearchIdentity(artist: string | null | undefined, title: str
 }
 
 function wordsOf(text: string): string {
-  return normalizeBlacklistIdentity(text)
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
+  const name = normalizeBlacklistIdentity(text);
+  // Most names have nothing to replace, and a search asks for those of a whole library.
+  return /[^a-z0-9 ]/.test(name) ? name.replace(/[^\p{L}\p{N}]+/gu, ' ').trim() : name;
 }
 
 interface IdentifiedSong {

@@ -3,6 +3,7 @@ import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from '../shell/host-state.ts';
 import type { Notices } from '../shell/notices.ts';
 import { allowedLibrary } from '../show/queue.ts';
+import { INITIAL_LIBRARY_STATE } from './library-state.ts';
 import { prepareSearch } from './prepare-search.ts';
 
 const MISSING_FILES_MS = 15_000;
@@ -39,7 +40,9 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
   follow(
     state,
     (current) => [allowedLibrary(current), current.fileNames],
-    ([versions, fileNames]) => prepareSearch(versions, fileNames),
+    // Songs are found by their files too.
+    ([versions, fileNames]) =>
+      fileNames === INITIAL_LIBRARY_STATE.fileNames ? undefined : prepareSearch(versions, fileNames),
   );
   follow(
     state,

@@ -63,13 +63,13 @@ async function inTurn<Item>(items: readonly Item[], time: (item: Item) => Promis
   return times;
 }
 
-/** Until the page has done whatever it does when it has time. */
+/** Until the page has had nothing to do for a while. */
 function untilIdle(): Promise<void> {
   return new Promise((resolve) => {
-    let calm = 0;
+    let calmSince = performance.now();
     const look = (deadline: IdleDeadline) => {
-      calm = deadline.timeRemaining() > 40 ? calm + 1 : 0;
-      if (calm > 5) resolve();
+      if (deadline.timeRemaining() < 40) calmSince = performance.now();
+      if (performance.now() - calmSince > 500) resolve();
       else requestIdleCallback(look);
     };
     requestIdleCallback(look);

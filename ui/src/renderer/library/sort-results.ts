@@ -1,15 +1,15 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { compareLibrarySortValues, type LibraryFieldSort } from '../../../../src/domain/library/result-sort.ts';
-import { createTextOrder } from '../../../../src/domain/library/text-order.ts';
+import { createTextOrder, type TextOrder } from '../../../../src/domain/library/text-order.ts';
 import type { CellValue } from './result-columns.ts';
 
-const orders = new Map<string, ReturnType<typeof createTextOrder>>();
+const orders = new Map<string, TextOrder>();
 
-/** The place of each text that a column was sorted by so far, these included. */
-export function placeTexts(column: string, texts: readonly string[]): ReadonlyMap<string, number> {
+/** The order of all texts that a column was sorted by so far. */
+export function textOrderOf(column: string): TextOrder {
   const order = orders.get(column) ?? createTextOrder();
   orders.set(column, order);
-  return order(texts);
+  return order;
 }
 
 /** By what one column says of them; rows without a value come last, and those with the same one keep their order. */
@@ -33,7 +33,7 @@ function sortByTexts<Row>(
   texts: readonly string[],
   { field, direction }: LibraryFieldSort,
 ): readonly Row[] {
-  const places = placeTexts(field, texts);
+  const places = textOrderOf(field).placesOf(texts);
   const last = places.size;
   // One number a row, its own place in the list included: numbers alone are sorted at once.
   const keys = Float64Array.from(texts, (text, index) => {

@@ -24,20 +24,21 @@ export function useSortedSongs(found: readonly SearchResultRow[]): SortedSongs {
   const revision = useHostState(mediaDetailsRevision);
   const sort = useHostState(librarySort);
   const active = useMemo(() => activeLibrarySort(sort), [sort]);
+  const field = active?.field ?? null;
 
   const cells = useMemo(() => {
-    if (!active) return NONE;
-    const read = cellReader(active.field);
+    if (field === null) return NONE;
+    const read = cellReader(field);
     return found.map((row) => read(row, null, fileNames));
-  }, [found, active, fileNames]);
+  }, [found, field, fileNames]);
   /** Of the local songs whose file has to be asked. */
   const unsure = useMemo(() => {
-    const { field = '' } = active ?? {};
+    if (field === null) return NONE;
     const isAsked = ({ id, resultProvider }: SearchResultRow, place: number) =>
       isUnsure(field, cells[place] ?? null) && resultProvider === 'local' && fileNames[id] !== undefined;
-    return active ? found.filter(isAsked).map(({ id }) => id) : NONE;
-  }, [found, active, cells, fileNames]);
-  const onlyDates = active?.field === 'date';
+    return found.filter(isAsked).map(({ id }) => id);
+  }, [found, field, cells, fileNames]);
+  const onlyDates = field === 'date';
   const { values: details, loading } = useBatchedLookup(
     unsure,
     `${revision} ${onlyDates}`,

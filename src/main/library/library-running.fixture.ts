@@ -57,6 +57,7 @@ export function libraryTrial(): LibraryTrial {
       rmSync(folder, { recursive: true });
     },
     running: {
+      profileFolder: folder,
       get store() {
         return store;
       },

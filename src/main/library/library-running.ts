@@ -4,6 +4,7 @@ import type { Running } from '../running.ts';
 /** What the library uses of the running application. */
 export type LibraryRunning = Pick<
   Running,
+  | 'profileFolder'
   | 'store'
   | 'state'
   | 'settings'

@@ -1,42 +1,59 @@
+import { Worker } from 'node:worker_threads';
 import type { MediaReviewIssue, MediaReviewResult } from '../../bridges/library.ts';
-import { filenameOf, type Inspect, inspectMediaLocation } from './media-location.ts';
+import type { ScanOrder } from './media-scan-worker.ts';
 
-export interface SongLocation {
-  /** The id of the version. */
+interface RunningScan extends PromiseWithResolvers<readonly MediaReviewIssue[] | null> {
   readonly id: string;
-  /** Empty: the song has no file. */
-  readonly path: string;
 }
 
-/** Looks at the places of many files, one after the other. One scan at a time. */
+/** Looks at the files of many songs in a thread, which stays ready for the next time. One scan at a time. */
 export class MediaScan {
-  readonly #inspect: Inspect | undefined;
-  #current: { readonly id: string; isCancelled: boolean } | null = null;
+  #thread: Worker | null = null;
+  /** The thread has them already. */
+  #songs: readonly string[] | null = null;
+  #current: RunningScan | null = null;
 
-  constructor(inspect?: Inspect) {
-    this.#inspect = inspect;
-  }
-
-  async scan(id: string, locations: () => readonly SongLocation[]): Promise<MediaReviewResult> {
+  /** `songs` are ids of versions; the show in `database` tells where their files are. */
+  async scan(id: string, database: string, songs: readonly string[]): Promise<MediaReviewResult> {
     if (this.#current !== null) return { status: 'busy' };
-    const scan = { id, isCancelled: false };
+    const scan: RunningScan = { id, ...Promise.withResolvers() };
     this.#current = scan;
+    const thread = this.#thread ?? this.#start();
+    const order: ScanOrder = { database, songs: songs === this.#songs ? null : songs };
+    this.#songs = songs;
+    thread.ref();
+    thread.postMessage(order);
     try {
-      const songs = locations();
-      const issues: MediaReviewIssue[] = [];
-      for (const { id: versionId, path } of songs) {
-        if (scan.isCancelled) break;
-        const reason = await inspectMediaLocation(path, this.#inspect);
-        if (reason !== null) issues.push({ versionId, filename: filenameOf(path), reason });
-      }
-      return scan.isCancelled ? { status: 'cancelled' } : { status: 'completed', checked: songs.length, issues };
+      const issues = await scan.promise;
+      return issues === null ? { status: 'cancelled' } : { status: 'completed', checked: songs.length, issues };
     } finally {
+      // An idle thread doesn't keep the application alive.
+      thread.unref();
       this.#current = null;
     }
   }
 
   /** Null: whichever runs. */
   cancel(id: string | null): void {
-    if (this.#current !== null && (id === null || this.#current.id === id)) this.#current.isCancelled = true;
+    if (this.#current === null || (id !== null && this.#current.id !== id)) return;
+    void this.#thread?.terminate();
+    this.#thread = null;
+    this.#current.resolve(null);
+  }
+
+  #start(): Worker {
+    const thread = new Worker(new URL('./media-scan-worker.ts', import.meta.url));
+    // A thread that was cancelled has nothing more to say.
+    const current = () => (this.#thread === thread ? this.#current : null);
+    const end = (cause: unknown) => {
+      current()?.reject(new Error('The song files could not be looked at.', { cause }));
+      if (this.#thread === thread) this.#thread = null;
+    };
+    thread.on('message', (issues: readonly MediaReviewIssue[]) => current()?.resolve(issues));
+    thread.on('error', end);
+    thread.on('exit', end);
+    this.#thread = thread;
+    this.#songs = null;
+    return thread;
   }
 }

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import type { MediaReviewResult } from '../../bridges/library.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
-import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { LibraryRunning } from './library-running.ts';
 import { isLocalSong, localSong } from './local-song.ts';
 import type { MediaChecks } from './media-checks.ts';
 import { inspectMediaLocation } from './media-location.ts';
 import type { MediaReview } from './media-review.ts';
-import { MediaScan, type SongLocation } from './media-scan.ts';
+import { MediaScan } from './media-scan.ts';
 
 export interface LibraryReview extends MediaReview {
   /** For the host, who waits for it and can cancel it. */
@@ -22,14 +22,15 @@ const RELINK = 'The source file is unavailable. Right-click the song in Song Lib
 export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChecks): LibraryReview {
   const reviewed = new MediaScan();
   const listed = new MediaScan();
-  const locations = () => songLocations(running);
+  const visibleIds = createVisibleIds(running);
+  const database = join(running.profileFolder, 'show.sqlite');
 
   return {
     async review(id) {
       if (running.shuttingDown || !isReviewId(id)) return { status: 'cancelled' };
-      const result = await reviewed.scan(id, locations);
+      const result = await reviewed.scan(id, database, visibleIds());
       if (result.status !== 'completed') return result;
-      const visible = new Set(visibleLocalSongs(running).map((version) => version.id));
+      const visible = new Set(visibleIds());
       return { ...result, issues: result.issues.filter(({ versionId }) => visible.has(versionId)) };
     },
     cancelReview(id) {
@@ -37,7 +38,7 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
     },
     async missing() {
       if (running.shuttingDown) return null;
-      const result = await listed.scan(randomUUID(), locations);
+      const result = await listed.scan(randomUUID(), database, visibleIds());
       if (result.status !== 'completed') return null;
       return result.issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
     },
@@ -61,12 +62,18 @@ function isReviewId(id: unknown): id is string {
   return typeof id === 'string' && id.length === 36;
 }
 
-function visibleLocalSongs({ state, settings }: LibraryRunning): readonly LibraryVersion[] {
-  if (!settings.sourceVisibility.local) return [];
-  return visibleVersions(state, settings).filter(isLocalSong);
-}
-
-function songLocations(running: LibraryRunning): readonly SongLocation[] {
-  const paths = new Map(running.store.mediaLocations().map(({ id, path }) => [id, path]));
-  return visibleLocalSongs(running).map(({ id }) => ({ id, path: paths.get(id) ?? '' }));
+/** Of the local songs that the host sees: the same list for as long as neither songs nor preferences change. */
+function createVisibleIds(running: LibraryRunning): () => readonly string[] {
+  let seen: readonly unknown[] = [];
+  let visible: readonly string[] = [];
+  return () => {
+    const { state, settings } = running;
+    const now = [state.versions, state.policy, settings];
+    if (now.some((part, place) => part !== seen[place])) {
+      seen = now;
+      const songs = settings.sourceVisibility.local ? visibleVersions(state, settings) : [];
+      visible = songs.filter(isLocalSong).map(({ id }) => id);
+    }
+    return visible;
+  };
 }

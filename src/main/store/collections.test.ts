@@ -93,7 +93,10 @@ test('the songs of a playlist file go to KJ Picks or to a new playlist of a sing
   expect(collections.importMatches({ kind: 'kj' }, ['a', 'b'], singers, versions).added).toBe(0);
   const { playlistId } = collections.importMatches(toSinger, ['a'], singers, versions);
   expect(collections.playlistForTransfer(playlistId)).toEqual({ name: 'Party', versionIds: ['a'] });
-  for (const ids of [['a', 'gone'], ['a', 'a']]) {
+  for (const ids of [
+    ['a', 'gone'],
+    ['a', 'a'],
+  ]) {
     expect(() => collections.importMatches({ kind: 'kj' }, ids, singers, versions)).toThrow(
       'The available songs changed. Preview the playlist again.',
     );

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const THEME = 'application';
@@ -25,12 +25,6 @@ export function giveWindowsColour(browserFolder: string, colour: string): Readon
     ];
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'gtk.css'), `${lines.join('\n')}\n`);
-  }
-  const preferences = join(browserFolder, 'Default/Preferences');
-  if (!existsSync(preferences)) {
-    mkdirSync(join(browserFolder, 'Default'), { recursive: true });
-    // The browser's own colours come from that theme too, instead of its usual white.
-    writeFileSync(preferences, JSON.stringify({ extensions: { theme: { system_theme: 1 } } }), { mode: 0o600 });
   }
   return { GTK_DATA_PREFIX: prefix, GTK_THEME: THEME };
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -21,6 +21,18 @@ export async function waitForFreeProfile(browserFolder: string): Promise<void> {
     if (performance.now() > deadline) process.kill(holder.processId, 'SIGKILL');
     await wait(50);
   }
+}
+
+/** What the browser has no switch for. Once it has run it keeps these preferences by itself. */
+export function writeFirstPreferences(browserFolder: string): void {
+  const file = join(browserFolder, 'Default/Preferences');
+  if (existsSync(file)) return;
+  const preferences = {
+    // On Linux the browser's own colours then come from the theme too, instead of its usual white.
+    extensions: { theme: { system_theme: 1 } },
+  };
+  mkdirSync(join(browserFolder, 'Default'), { recursive: true });
+  writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }
 
 /** The lock is a link to "COMPUTER-PROCESS". Windows has none: there the system itself frees the profile. */

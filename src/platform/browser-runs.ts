@@ -2,6 +2,7 @@ import { type Browser, type BrowserOptions, startBrowser } from './browser.ts';
 import { BrowserGone, type Devtools } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { type StartPage, startPageAddress } from './page-server.ts';
+import type { Rectangle } from './platform.ts';
 import { type Targets, watchTargets } from './targets.ts';
 
 interface BrowserRun extends Browser {
@@ -18,8 +19,8 @@ export interface RunListeners {
 /** The browser ends with its last window, and may die. It is started whenever somebody needs it. */
 export interface BrowserRuns {
   current(): Promise<Browser>;
-  /** An empty window. */
-  openTarget(startPage: StartPage): Promise<OpenedTarget>;
+  /** An empty window, which may stand elsewhere than it is meant to. */
+  openTarget(startPage: StartPage, place: Partial<Rectangle>): Promise<OpenedTarget>;
   close(): Promise<void>;
 }
 
@@ -57,10 +58,10 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
     if (run) await run.then((browser) => browser.close(), reportFault);
   };
 
-  const openTarget = async (startPage: StartPage): Promise<OpenedTarget> => {
+  const openTarget: BrowserRuns['openTarget'] = async (startPage, place) => {
     const { devtools, targets, ended } = await current();
     try {
-      const targetId = await targets.open(startPageAddress(startPage));
+      const targetId = await targets.open(startPageAddress(startPage), place);
       if (targetId !== null) return { devtools, targetId };
       // On some systems the browser outlives its last window, and then has none from which another could be opened.
       await close();
@@ -68,7 +69,7 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
       if (!(error instanceof BrowserGone)) throw error;
       await ended;
     }
-    return openTarget(startPage);
+    return openTarget(startPage, place);
   };
 
   return { current, openTarget, close };

@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { browserPlaces } from '../shared/browser-places.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { giveWindowsColour } from './browser-colours.ts';
-import { waitForFreeProfile } from './browser-profile.ts';
+import { waitForFreeProfile, writeFirstPreferences } from './browser-profile.ts';
 import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer, type StartPage, startPageAddress } from './page-server.ts';
@@ -77,8 +77,6 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
     '--remote-debugging-pipe',
     // No warning bar.
     '--test-type',
-    // Every window begins as a speck, and grows when there is something to see.
-    '--window-size=1,1',
     '--autoplay-policy=no-user-gesture-required',
     // Hidden and covered windows go on at full speed.
     '--disable-background-timer-throttling',
@@ -112,6 +110,7 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   await waitForFreeProfile(options.browserFolder);
+  writeFirstPreferences(options.browserFolder);
   const child = spawn(program, browserArguments(options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.

@@ -3,16 +3,18 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser } from './browser.ts';
 import { BrowserGone, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
+import type { Rectangle } from './platform.ts';
 
 const LONGEST_OPENING_MS = 5_000;
 
 /** The pages of one run of the browser, each in a window of its own. */
 export interface Targets {
   /**
-   * An empty window; it shows the address only if the browser didn't have one ready. Null: no page is left to open it.
+   * An empty window. The first that the browser has ready is still elsewhere, and has its own address. Null: no page is
+   * left to open one.
    * Fails with `BrowserGone` when the last one closed in the same moment.
    */
-  open(address: string): Promise<string | null>;
+  open(address: string, place: Partial<Rectangle>): Promise<string | null>;
 }
 
 /** A window on its way: `lender` is the page that opens it, `mark` stands in its address. */
@@ -55,13 +57,13 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
    * Only a page can open a window without the furniture of a browser. From the page's side it is closed off, as if it
    * had never opened anything: each window has a process of its own.
    */
-  const askPage = async (targetId: string, address: string) => {
+  const askPage = async (targetId: string, address: string, features: string) => {
     const session = await devtools.attach(targetId);
     try {
       // In a world of its own: the page's scripts have no part in this.
       const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: targetId });
       await session.send('Runtime.evaluate', {
-        expression: `void open(${JSON.stringify(address)}, '', 'popup,noopener')`,
+        expression: `void open(${JSON.stringify(address)}, '', '${features}')`,
         contextId: executionContextId,
         userGesture: true,
       });
@@ -71,10 +73,10 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   };
 
   /** A page that is just loading may lose the world in which it was asked. */
-  const keepAsking = async (targetId: string, address: string, wanted: () => boolean) => {
+  const keepAsking = async (targetId: string, address: string, features: string, wanted: () => boolean) => {
     while (wanted()) {
       try {
-        return await askPage(targetId, address);
+        return await askPage(targetId, address, features);
       } catch (error) {
         if (error instanceof Gone) throw error;
         await wait(20);
@@ -82,14 +84,14 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
   };
 
-  const openFrom = async (lender: string, address: string): Promise<string> => {
+  const openFrom = async (lender: string, address: string, features: string): Promise<string> => {
     const mark = randomUUID();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const late = setTimeout(() => reject(new Error('The browser opened no window.')), LONGEST_OPENING_MS);
     const lenderClosed = () => reject(new Gone('The window that was to open another one has closed.'));
     opening = { lender, mark, found: resolve, lenderClosed };
     try {
-      keepAsking(lender, `${address}&mark=${mark}`, () => opening?.mark === mark).catch(reject);
+      keepAsking(lender, `${address}&mark=${mark}`, features, () => opening?.mark === mark).catch(reject);
       return await promise;
     } finally {
       clearTimeout(late);
@@ -99,14 +101,17 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
   };
 
-  const open = async (address: string): Promise<string | null> => {
+  const open = async (address: string, { x, y, width, height }: Partial<Rectangle>): Promise<string | null> => {
     const ready = unused;
     unused = null;
     if (ready !== null) return ready;
+    // A window that has to grow at once is white for a moment.
+    const place = Object.entries({ left: x, top: y, width, height }).filter(([, length]) => length !== undefined);
+    const features = ['popup', 'noopener', ...place.map((entry) => entry.join('='))].join();
     const lenders = [...ours].sort((one, other) => Number(crashed.has(one)) - Number(crashed.has(other)));
     for (const lender of lenders) {
       try {
-        return await openFrom(lender, address);
+        return await openFrom(lender, address, features);
       } catch (error) {
         if (error instanceof BrowserGone) throw error;
         if (ours.has(lender)) reportFault(error);
@@ -117,8 +122,8 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   };
 
   return {
-    open(address) {
-      const result = last.then(() => open(address));
+    open(address, place) {
+      const result = last.then(() => open(address, place));
       last = result.catch(() => {});
       return result;
     },

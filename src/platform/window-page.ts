@@ -5,13 +5,9 @@ import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
 import { silencePage } from './silence.ts';
 
-const LONGEST_DRAWING_MS = 300;
-
 /** The page of a window, as the browser shows it. */
 export interface WindowPage {
   readonly session: DevtoolsSession;
-  /** Waits until the window shows its colour, but not for ever: a page that nobody can see may draw nothing. */
-  coloured(): Promise<void>;
   /** Fails when the page can't be had, and when it is lost before it has loaded. */
   load(address: string, scripts: PageConnection['scripts']): Promise<void>;
   /** The page's process ended, or the page itself is gone: ends a load that is going on. */
@@ -32,13 +28,7 @@ export interface PageListeners {
   mayClose(): boolean;
 }
 
-/** `background` lies behind the page, and is all that is seen until it is drawn. Written "#090e18". */
-export async function attachPage(
-  devtools: Devtools,
-  targetId: string,
-  background: string,
-  listeners: PageListeners,
-): Promise<WindowPage> {
+export async function attachPage(devtools: Devtools, targetId: string, listeners: PageListeners): Promise<WindowPage> {
   const session = await devtools.attach(targetId);
   const milestones = new Set<string>();
   let loader: string | null = null;
@@ -65,8 +55,6 @@ export async function attachPage(
   session.on('Page.screencastFrame', ({ sessionId }) => {
     session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
   });
-  const [r = 0, g = 0, b = 0] = Buffer.from(background.slice(1), 'hex');
-  await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
   await session.send('Page.enable');
   await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
 
@@ -100,14 +88,6 @@ export async function attachPage(
 
   return {
     session,
-    async coloured() {
-      const expression = `new Promise((drawn) => {
-        requestAnimationFrame(() => requestAnimationFrame(drawn));
-        setTimeout(drawn, ${LONGEST_DRAWING_MS});
-      })`;
-      // It fails when the empty page comes only now, in which case that is drawn at once.
-      await session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
-    },
     async load(address, newScripts) {
       const current = Promise.withResolvers<void>();
       current.promise.catch(() => {});

@@ -6,7 +6,7 @@ import { RECORD_CHANNEL } from './page-bridge.ts';
 import type { PageConnection } from './page-connection.ts';
 import type { WindowFacts } from './page-layer.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
-import type { AppWindow, WindowOptions } from './platform.ts';
+import type { AppWindow, Rectangle, WindowOptions } from './platform.ts';
 import { isRefused } from './signal.ts';
 import { createWindowEvents, type WindowEvents } from './window-events.ts';
 import { attachPage, type WindowPage } from './window-page.ts';
@@ -16,7 +16,7 @@ import type { Wire } from './wire.ts';
 /** What a window needs of the desktop that it stands on. */
 export interface WindowGround {
   /** An empty window of the browser, which may have to be started anew for it. */
-  openTarget(options: WindowOptions): Promise<OpenedTarget>;
+  openTarget(options: WindowOptions, place: Partial<Rectangle>): Promise<OpenedTarget>;
   connect(window: AppWindow, options: WindowOptions): PageConnection;
   focusedWindow(): AppWindow | null;
 }
@@ -66,13 +66,12 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     connection = null;
     records = new Map();
   };
-  const open = async (bounds: Parameters<typeof placement.adopt>[1]) => {
-    const { devtools, targetId } = await ground.openTarget(options);
-    const opened = await attachPage(devtools, targetId, options.background, {
+  const open = async (bounds: Partial<Rectangle>) => {
+    const { devtools, targetId } = await ground.openTarget(options, bounds);
+    const opened = await attachPage(devtools, targetId, {
       painted: events.painted.emit,
       mayClose: () => !isRefused(events.closeRequested, {}),
     });
-    await opened.coloured();
     await placement.adopt(await findNativeWindow(opened.session), bounds);
     if (placement.now().state === 'minimized') await opened.setHidden(true);
     if (zoom !== 1) await opened.setZoom(zoom);

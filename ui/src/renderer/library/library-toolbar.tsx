@@ -2,12 +2,12 @@ import type { LibraryFilter } from '../../../../src/domain/library/library-view.
 import { isLibraryResultSort } from '../../../../src/domain/library/result-sort.ts';
 import { IconButton } from '../../components/button.tsx';
 import { Pick } from '../../components/field.tsx';
+import { keepFocus } from '../../components/keep-focus.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { LibrarySortOptions } from '../shell/preferences/library-sort-options.tsx';
 import { chooseSources, resetLibrary } from './browse-library.ts';
-import { keepFocus } from './files/keep-focus.ts';
 import { importSongs } from './library-files.ts';
 import {
   canReset,

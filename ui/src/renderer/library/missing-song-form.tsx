@@ -1,9 +1,9 @@
 import { useState } from 'react';
 
 import { TextField } from '../../components/field.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
-import { SteadyButton } from '../show/steady-button.tsx';
 import styles from './missing-song-form.module.css';
 
 const EMPTY = { singer: '', title: '', artist: '' };

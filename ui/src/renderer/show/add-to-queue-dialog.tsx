@@ -3,10 +3,10 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
+import { useRetryFocus } from '../../components/retry-focus.ts';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import styles from './request-dialogs.module.css';
-import { useRetryFocus } from './retry-focus.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 

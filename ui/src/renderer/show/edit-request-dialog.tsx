@@ -3,11 +3,11 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { useRetryFocus } from '../../components/retry-focus.ts';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { allowedLibrary } from './queue.ts';
 import styles from './request-dialogs.module.css';
-import { useRetryFocus } from './retry-focus.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
 

@@ -5,12 +5,12 @@ import {
   type MissingSongStatus,
 } from '../../../../src/domain/songs/missing-song.ts';
 import type { MissingSongReview } from '../../../../src/domain/songs/missing-song-review.ts';
+import { DrawnRows } from '../../components/drawn-rows.tsx';
 import { Pick } from '../../components/field.tsx';
 import { useLiveRecord } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost } from '../host.ts';
-import { DrawnRows } from './drawn-rows.tsx';
 import styles from './requests-view.module.css';
 import { reviewMissingSongs } from './review-missing-songs.ts';
 

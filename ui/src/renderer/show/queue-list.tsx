@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { ChoiceList, isRow, rowOf } from '../../components/choice-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { QUEUE_SCOPE } from '../shell/keyboard.ts';
-import { ChoiceList, isRow, rowOf } from './choice-list.tsx';
 import { describeRequest } from './describe-request.ts';
 import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';

@@ -1,8 +1,8 @@
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { isSongAllowed, orderedQueue, selectedRequest } from './queue.ts';
 import styles from './queue-moves.module.css';
-import { SteadyButton } from './steady-button.tsx';
 
 /** Moves the chosen turn of the rotation. */
 export function QueueMoves() {

@@ -1,7 +1,7 @@
 import { memo } from 'react';
+import { Choice, type ChoicePlace } from '../../components/choice-list.tsx';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { Choice, type ChoicePlace } from './choice-list.tsx';
 import styles from './queue-row.module.css';
 import { formatApproxWait } from './wait-estimate.ts';
 

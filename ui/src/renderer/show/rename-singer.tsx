@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { Singer } from '../../../../src/domain/show/state.ts';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import styles from './rename-singer.module.css';
 import { renameSinger } from './singer-actions.ts';
-import { SteadyButton } from './steady-button.tsx';
 
 /** In place of the singer's row. */
 export function RenameSinger({ singer, onClose }: { readonly singer: Singer; readonly onClose: () => void }) {

@@ -1,16 +1,16 @@
 import type { QueueRequest, RequestStatus } from '../../../../src/domain/show/state.ts';
+import { DrawnRows } from '../../components/drawn-rows.tsx';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import type { HostState } from '../shell/host-state.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { describeRequest } from './describe-request.ts';
-import { DrawnRows } from './drawn-rows.tsx';
 import { MissingSongReviews } from './missing-song-reviews.tsx';
 import { pendingRequests } from './queue.ts';
 import styles from './requests-view.module.css';
-import { SteadyButton } from './steady-button.tsx';
 
 const ROW_HEIGHT = 52;
 

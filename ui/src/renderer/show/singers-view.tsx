@@ -1,17 +1,17 @@
 import { useRef, useState } from 'react';
 import { bySingerId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive, performersOf } from '../../../../src/domain/show/request-status.ts';
+import { DrawnRows } from '../../components/drawn-rows.tsx';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
-import { DrawnRows } from './drawn-rows.tsx';
 import { addSinger } from './singer-actions.ts';
 import { presentSingers } from './singer-fields.tsx';
 import { SINGER_ROW_HEIGHT, SingerRow } from './singer-row.tsx';
 import styles from './singers-view.module.css';
-import { SteadyButton } from './steady-button.tsx';
 
 /** Who is in the show, and whether they can sing now. */
 export function SingersView() {
@@ -36,9 +36,11 @@ function NewSinger() {
   const field = useRef<HTMLInputElement>(null);
   const isBlank = name.trim() === '';
   const submit = async () => {
-    if (busy || !(await addSinger(host, name))) return;
+    if (busy || isBlank) return;
+    // The next name may be typed at once. One that was refused comes back.
     setName('');
     field.current?.focus();
+    if (!(await addSinger(host, name))) setName((next) => next || name);
   };
   return (
     <form

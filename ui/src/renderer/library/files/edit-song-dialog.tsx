@@ -5,9 +5,9 @@ import type { LibraryVersion } from '../../../../../src/domain/songs/library-ver
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
+import { useRetryFocus } from '../../../components/retry-focus.ts';
 import { useHost } from '../../host.ts';
 import { failureText } from '../../shell/action-runner.ts';
-import { useRetryFocus } from '../../show/retry-focus.ts';
 import styles from './file-dialogs.module.css';
 import { TextArea } from './text-area.tsx';
 

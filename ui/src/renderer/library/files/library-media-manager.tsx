@@ -3,10 +3,11 @@ import type { LibraryMediaEntry, LocalMediaRemoval } from '../../../../../src/br
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
+import { keepFocus } from '../../../components/keep-focus.ts';
 import { EmptyNote } from '../../../components/signs.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
 import type { HostState } from '../../shell/host-state.ts';
-import { SteadyButton } from '../../show/steady-button.tsx';
 import { MEDIA_MANAGER_PAGE_SIZE } from '../file-texts.ts';
 import { importSongs, removeLibraryMedia } from '../library-files.ts';
 import { isImporting } from '../library-state.ts';
@@ -14,7 +15,6 @@ import styles from './file-dialogs.module.css';
 import { ImportProgress } from './import-progress.tsx';
 import { importedSongs, matching, sourceFolders } from './imported-items.ts';
 import { ItemRow } from './item-row.tsx';
-import { keepFocus } from './keep-focus.ts';
 import { PagedList } from './paged-list.tsx';
 
 const isImportOpen = (state: HostState) => state.importPickerOpen || isImporting(state);

@@ -3,16 +3,16 @@ import type { LibraryFileResult } from '../../../../../src/bridges/library.ts';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
+import { keepFocus } from '../../../components/keep-focus.ts';
 import { EmptyNote, Spinner } from '../../../components/signs.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
 import { allowedLibrary } from '../../show/queue.ts';
-import { SteadyButton } from '../../show/steady-button.tsx';
 import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
 import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
 import styles from './file-dialogs.module.css';
 import { matching } from './imported-items.ts';
 import { ItemRow } from './item-row.tsx';
-import { keepFocus } from './keep-focus.ts';
 import { useMediaReview } from './media-review.ts';
 import { PagedList } from './paged-list.tsx';
 

@@ -1,4 +1,4 @@
-import { SteadyButton } from '../../show/steady-button.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import styles from './pager.module.css';
 
 export interface PagerProps {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import type { BumperInfo, BumperMembers, BumperTrack } from '../../page-bridge.ts';
-import { SteadyButton } from '../../show/steady-button.tsx';
 import { failureText } from '../action-runner.ts';
 import { ButtonRow, Fields, Note, Problem, SelectRow } from './rows.tsx';
 

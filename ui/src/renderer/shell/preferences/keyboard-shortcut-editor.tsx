@@ -6,7 +6,7 @@ import {
   type ShortcutMap,
 } from '../../../../../src/domain/settings/shortcuts.ts';
 import { HelpButton } from '../../../components/help-button.tsx';
-import { SteadyButton } from '../../show/steady-button.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import { failureText } from '../action-runner.ts';
 import styles from './keyboard-shortcut-editor.module.css';
 import { ButtonRow, Note, Problem } from './rows.tsx';

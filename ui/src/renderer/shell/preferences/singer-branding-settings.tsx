@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { LOGO_POSITIONS } from '../../../../../src/domain/settings/vocabularies.ts';
 import { HelpButton } from '../../../components/help-button.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost } from '../../host.ts';
-import { SteadyButton } from '../../show/steady-button.tsx';
 import { failureText } from '../action-runner.ts';
 import { Choice, Switch, TextPreference } from './draft-rows.tsx';
 import { fromLocalDateTimeInput, toLocalDateTimeInput } from './local-date-time.ts';

@@ -1,8 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
-import { classNames } from '../../components/class-names.ts';
-import type { RowPlaces } from '../../components/visible-rows.ts';
 import styles from './choice-list.module.css';
+import { classNames } from './class-names.ts';
 import { DrawnRows } from './drawn-rows.tsx';
+import type { RowPlaces } from './visible-rows.ts';
 
 /** Plain values, so that a row made with `memo` is drawn only when something of it is another. */
 export interface ChoicePlace {

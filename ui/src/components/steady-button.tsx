@@ -1,7 +1,7 @@
-import { Button, type ButtonProps } from '../../components/button.tsx';
-import { classNames } from '../../components/class-names.ts';
-import { Tooltip } from '../../components/tooltip.tsx';
+import { Button, type ButtonProps } from './button.tsx';
+import { classNames } from './class-names.ts';
 import styles from './steady-button.module.css';
+import { Tooltip } from './tooltip.tsx';
 
 export interface SteadyButtonProps extends ButtonProps {
   /** Why there is nothing to press for now, said in its tip; null: there is. */

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { type RowPlaces, rowsToDraw } from '../../components/visible-rows.ts';
 import styles from './drawn-rows.module.css';
+import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
 export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children'> {
   readonly places: RowPlaces;

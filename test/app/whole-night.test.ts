@@ -25,6 +25,8 @@ const SONGS = [
   [null, 'Last Bus', 40],
 ] as const;
 const SINGERS = ['Ana', 'Bo', 'Cleo', 'Dev', 'Eve'] as const;
+/** At the end eight songs are sung in one go. */
+const patiently = { timeout: 60_000 };
 
 let home = '';
 let app: StartedApp | null = null;
@@ -218,7 +220,7 @@ test.each([
     const becomes = async (stage: string, queue: readonly string[]) => {
       const night = { stage, queue };
       const both = async () => ({ inWindow: await inWindow(host), inFile: inFile(profile) });
-      await expect.poll(both, { timeout: 30_000 }).toEqual({ inWindow: night, inFile: night });
+      await expect.poll(both, patiently).toEqual({ inWindow: night, inFile: night });
     };
 
     await host.waitForSelector('dialog input:focus');
@@ -274,13 +276,13 @@ test.each([
     await becomes(`Paused · ${first}`, [second, ...others]);
     await hands.press(host, 'Forward 10 seconds');
     const elapsed = () => host.$eval('[aria-label="Elapsed time"]', ({ textContent }) => textContent);
-    await expect.poll(elapsed).toMatch(/^0:1/);
+    await expect.poll(elapsed, patiently).toMatch(/^0:1/);
 
     await hands.chooseFromMenu(host, 'File', 'Quit');
     expect(await app?.ended()).toBe(0);
     host = await start();
     await becomes(`Paused · ${first}`, [second, ...others]);
-    expect(await elapsed()).toBe(`0:${Math.floor(storedShow(profile).position)}`);
+    await expect.poll(elapsed, patiently).toBe(`0:${Math.floor(storedShow(profile).position)}`);
 
     await hands.press(host, 'Play/Pause');
     await becomes(`On stage · ${first}`, [second, ...others]);
@@ -295,6 +297,7 @@ test.each([
     await becomes(`On stage · ${second}`, others);
     await hands.seekToEnd(host);
     await becomes('Player ready: No song selected', []);
+
     await hands.press(host, 'Requests');
     const { show } = storedShow(profile);
     const past = show.requests.map((request) => `${describe(show, request)} · The Lanterns · ${request.status}`);

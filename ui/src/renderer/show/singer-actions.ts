@@ -19,7 +19,7 @@ export function putSingerOnHold({ sendCommand }: Host, singerId: string): Promis
   );
 }
 
-/** True: the singer is in the show, so the field can be emptied. */
+/** True: the singer is in the show. */
 export async function addSinger(host: Host, written: string): Promise<boolean> {
   const name = written.trim();
   if (name === '') return false;

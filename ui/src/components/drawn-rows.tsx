@@ -1,46 +1,45 @@
-import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { classNames } from './class-names.ts';
 import styles from './drawn-rows.module.css';
+import { seenPartOf, useSeenPart } from './seen-part.ts';
 import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
-export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children'> {
+export interface RowFocus {
+  /** Brings the row into view and gives it the focus. Beyond the ends: the first or the last one. */
+  focusRow(index: number): void;
+}
+
+export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 'ref'> {
   readonly places: RowPlaces;
-  /** Drawn wherever it lies; null: the row that holds the focus. */
+  /** Drawn wherever it lies, as is the row that holds the focus; null: none. */
   readonly kept: number | null;
   /** Draws one row: an element with `data-row={index}` and the style `{ top }`. */
   readonly row: (index: number, top: number) => ReactNode;
+  readonly ref?: Ref<RowFocus>;
 }
-
-/** So far the list may move before its rows are looked at again. */
-const STEP = 100;
 
 /**
  * The rows of a long list that can be seen, wherever the list lies in what scrolls. When the row with the focus goes, the
  * focus goes on to the row that takes its place.
  */
-export function DrawnRows({ places, kept, row, className, ...rest }: DrawnRowsProps) {
+export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnRowsProps) {
   const list = useRef<HTMLUListElement>(null);
-  const [view, setView] = useState({ top: 0, height: innerHeight });
-  useLayoutEffect(() => {
-    const look = () => {
-      const next = { top: -(list.current?.getBoundingClientRect().top ?? 0), height: innerHeight };
-      setView((before) => (Math.abs(before.top - next.top) < STEP && before.height === next.height ? before : next));
-    };
-    look();
-    const observer = new ResizeObserver(look);
-    if (list.current) observer.observe(list.current);
-    addEventListener('scroll', look, true);
-    addEventListener('resize', look);
-    addEventListener('toggle', look, true);
-    return () => {
-      observer.disconnect();
-      removeEventListener('scroll', look, true);
-      removeEventListener('resize', look);
-      removeEventListener('toggle', look, true);
-    };
-  }, []);
-
+  const seen = useSeenPart(list);
   const [focusedRow, setFocusedRow] = useState<number | null>(null);
   const focused = useRef<FocusedControl | null>(null);
+  const drawnRow = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
+
+  useImperativeHandle(ref, () => ({
+    focusRow(index) {
+      const wanted = Math.max(0, Math.min(index, places.count - 1));
+      focused.current = null;
+      flushSync(() => setFocusedRow(wanted));
+      const element = drawnRow(wanted);
+      element?.scrollIntoView({ block: 'nearest' });
+      element?.focus({ preventScroll: true });
+    },
+  }));
   useEffect(() => {
     // React tells nothing of a focus that moves while it changes the page.
     const note = ({ target }: FocusEvent) => {
@@ -50,18 +49,20 @@ export function DrawnRows({ places, kept, row, className, ...rest }: DrawnRowsPr
     document.addEventListener('focusin', note);
     return () => document.removeEventListener('focusin', note);
   }, []);
-  useLayoutEffect(() => {
+  useEffect(() => {
     const lost = focused.current;
-    if (!lost || lost.element.isConnected || places.count === 0) return;
+    if (!lost || lost.element.isConnected || !list.current || places.count === 0) return;
     focused.current = null;
     if (document.activeElement !== document.body) return;
-    const next = list.current?.querySelector(`[data-row="${Math.min(placeOf(lost.row), places.count - 1)}"]`);
-    if (next) controlsOf(next)[lost.control]?.focus();
+    const { top, height } = seenPartOf(list.current);
+    const next = drawnRow(Math.max(places.at(top), Math.min(placeOf(lost.row), places.at(top + height))));
+    if (next?.hasAttribute('tabindex')) next.focus();
+    else if (next) controlsOf(next)[lost.control]?.focus();
   });
 
   return (
-    <ul ref={list} className={`${styles.rows} ${className ?? ''}`} style={{ height: places.height }} {...rest}>
-      {rowsToDraw(places, view, kept ?? focusedRow).map((index) => row(index, places.top(index)))}
+    <ul ref={list} className={classNames(styles.rows, className)} style={{ height: places.height }} {...rest}>
+      {rowsToDraw(places, seen, [kept, focusedRow]).map((index) => row(index, places.top(index)))}
     </ul>
   );
 }
@@ -82,8 +83,6 @@ function focusedControl(list: Element | null, element: EventTarget | null): Focu
 /** A row that has gone still knows its last place. */
 const placeOf = (row: HTMLElement): number => Number(row.dataset.row);
 
-/** The row itself comes first when it can take the focus. */
-function controlsOf(row: Element): readonly HTMLElement[] {
-  const inside = row.querySelectorAll<HTMLElement>('button, input, select, [tabindex]');
-  return row instanceof HTMLElement && row.hasAttribute('tabindex') ? [row, ...inside] : [...inside];
-}
+const controlsOf = (row: Element): readonly HTMLElement[] => [
+  ...row.querySelectorAll<HTMLElement>('button, input, select, [tabindex]'),
+];

@@ -1,111 +1,108 @@
 import {
+  type ComponentProps,
+  type KeyboardEvent,
   type ReactNode,
   type Ref,
-  useCallback,
-  useEffect,
+  type RefObject,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
-  useState,
 } from 'react';
-import { flushSync } from 'react-dom';
 import { classNames } from './class-names.ts';
+import { DrawnRows, type RowFocus } from './drawn-rows.tsx';
 import styles from './long-list.module.css';
-import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
+import type { RowPlaces } from './visible-rows.ts';
 
-export interface LongListHandle {
-  /** Brings the row into view and gives it the focus. Beyond the ends: the first or the last one. */
-  focusRow(index: number): void;
+export interface LongListHandle extends RowFocus {
   scrollToTop(): void;
 }
 
-export interface LongListProps {
+export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 'ref'> {
   readonly label: string;
   readonly places: RowPlaces;
-  /** The row that Tab leads to: drawn wherever it lies. */
+  /** The row that Tab leads to. */
   readonly current: number;
-  /**
-   * Draws one row: an element with `role="option"`, `data-row={index}`, `tabIndex`, `aria-posinset={index + 1}`,
-   * `aria-setsize` and the style `{ top }`.
-   */
+  /** Stays in view when it gets another place, unless the host has scrolled away from it; null: none. */
+  readonly followed?: number | null;
+  /** Draws one `Choice`. */
   readonly row: (index: number, top: number) => ReactNode;
   /** Stays on top and scrolls sideways with the rows. */
   readonly head?: ReactNode;
-  /** How far it is scrolled down. */
-  readonly onScroll?: (top: number) => void;
-  readonly className?: string | undefined;
+  /** A key leads to this row, which gets the focus next. */
+  readonly onMove?: (index: number) => void;
   readonly ref?: Ref<LongListHandle>;
 }
 
-/**
- * A list of any length that draws only the rows that can be seen. When the row with the focus goes, the focus goes on to
- * the one that takes its place.
- */
-export function LongList({ label, places, current, row, head, onScroll, className, ref }: LongListProps) {
+/** A list of any length to choose from, worked with by arrow keys. It scrolls in itself. */
+export function LongList(props: LongListProps) {
+  const { label, places, current, followed = null, row, head, onMove, onKeyDown, className, ref, ...rest } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const list = useRef<HTMLDivElement>(null);
-  const [view, setView] = useState({ top: 0, height: 0 });
-  const [focused, setFocused] = useState<number | null>(null);
-  const lastFocus = useRef<{ readonly element: Element; readonly row: number } | null>(null);
-
-  const look = useCallback(() => {
-    const element = scroller.current;
-    if (!element) return;
-    const { scrollTop: top, clientHeight: height } = element;
-    setView((before) => (before.top === top && before.height === height ? before : { top, height }));
-  }, []);
-  useLayoutEffect(() => {
-    look();
-    const observer = new ResizeObserver(look);
-    if (scroller.current) observer.observe(scroller.current);
-    return () => observer.disconnect();
-  }, [look]);
-
+  const heading = useRef<HTMLDivElement>(null);
+  const rows = useRef<RowFocus>(null);
+  useStayInView(scroller, followed === null ? null : places.top(followed));
   const focusRow = (index: number) => {
-    const wanted = Math.max(0, Math.min(index, places.count - 1));
-    flushSync(() => setFocused(wanted));
-    const element = list.current?.querySelector<HTMLElement>(`[data-row="${wanted}"]`);
     // The head lies over the rows that scroll below it.
-    if (element) element.style.scrollMarginTop = `${list.current?.offsetTop ?? 0}px`;
-    element?.scrollIntoView({ block: 'nearest' });
-    element?.focus({ preventScroll: true });
+    if (scroller.current) scroller.current.style.scrollPaddingTop = `${heading.current?.offsetHeight ?? 0}px`;
+    rows.current?.focusRow(index);
   };
-  useImperativeHandle(ref, () => ({ focusRow, scrollToTop: () => void scroller.current?.scrollTo({ top: 0 }) }));
-  useEffect(() => {
-    const lost = lastFocus.current;
-    if (!lost || lost.element.isConnected) return;
-    lastFocus.current = null;
-    if (document.activeElement !== document.body || places.count === 0) return;
-    const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {};
-    focusRow(Math.max(places.at(scrollTop), Math.min(lost.row, places.at(scrollTop + clientHeight) - 1)));
-  });
+  useImperativeHandle(ref, () => ({
+    focusRow,
+    scrollToTop: () => scroller.current?.scrollTo({ top: 0 }),
+  }));
 
+  const keyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    onKeyDown?.(event);
+    const { key, target, defaultPrevented, ctrlKey, altKey, shiftKey, metaKey } = event;
+    const from = rowOf(target);
+    if (from === null || !isRow(target) || defaultPrevented || ctrlKey || altKey || shiftKey || metaKey) return;
+    const last = places.count - 1;
+    const wanted: Readonly<Record<string, number>> = {
+      ArrowUp: Math.max(0, from - 1),
+      ArrowDown: Math.min(from + 1, last),
+      Home: 0,
+      End: last,
+    };
+    const to = wanted[key];
+    if (to === undefined) return;
+    event.preventDefault();
+    onMove?.(to);
+    focusRow(to);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
+    <div ref={scroller} className={classNames(styles.scroller, className)} onKeyDown={keyDown} {...rest}>
+      {head && (
+        <div ref={heading} className={styles.head}>
+          {head}
+        </div>
+      )}
+      <DrawnRows ref={rows} role="listbox" aria-label={label} places={places} kept={current} row={row} />
+    </div>
+  );
+}
+
+/** Plain values, so that a row made with `memo` is drawn only when something of it is another. */
+export interface ChoicePlace {
+  readonly index: number;
+  readonly count: number;
+  readonly top: number;
+  readonly chosen: boolean;
+  /** The one that Tab leads to. */
+  readonly current: boolean;
+}
+
+export function Choice({ index, count, top, chosen, current, style, ...rest }: ChoicePlace & ComponentProps<'div'>) {
   return (
     <div
-      ref={scroller}
-      className={classNames(styles.scroller, className)}
-      onScroll={(event) => {
-        look();
-        onScroll?.(event.currentTarget.scrollTop);
-      }}
-    >
-      {head && <div className={styles.head}>{head}</div>}
-      <div
-        ref={list}
-        role="listbox"
-        aria-label={label}
-        className={styles.list}
-        style={{ height: places.height }}
-        onFocus={({ target }) => {
-          const place = rowOf(target);
-          setFocused(place);
-          lastFocus.current = place === null ? null : { element: target, row: place };
-        }}
-        onBlur={() => setFocused(null)}
-      >
-        {rowsToDraw(places, view, focused ?? current).map((index) => row(index, places.top(index)))}
-      </div>
-    </div>
+      role="option"
+      data-row={index}
+      tabIndex={current ? 0 : -1}
+      aria-selected={chosen}
+      aria-posinset={index + 1}
+      aria-setsize={count}
+      style={{ top, ...style }}
+      {...rest}
+    />
   );
 }
 
@@ -113,4 +110,25 @@ export function LongList({ label, places, current, row, head, onScroll, classNam
 export function rowOf(target: EventTarget): number | null {
   const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
   return row && Number(row.dataset.row);
+}
+
+/** Not a control inside one. */
+export const isRow = (target: EventTarget): target is HTMLElement =>
+  target instanceof HTMLElement && 'row' in target.dataset;
+
+/** Only the list itself scrolls: the page around it stays where it is. */
+function useStayInView(scroller: RefObject<HTMLElement | null>, top: number | null): void {
+  const before = useRef<number | null>(null);
+  useLayoutEffect(() => {
+    const last = before.current;
+    before.current = top;
+    const element = scroller.current;
+    if (!element || top === null) return;
+    const seen = element.scrollTop + element.clientHeight;
+    if (last !== null && (last < element.scrollTop || last >= seen)) return;
+    const row = element.querySelector<HTMLElement>('[aria-selected=true]');
+    const bottom = top + (row?.offsetHeight ?? 0);
+    if (top < element.scrollTop) element.scrollTop = top;
+    else if (bottom > seen) element.scrollTop = bottom - element.clientHeight;
+  }, [scroller, top]);
 }

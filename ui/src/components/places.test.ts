@@ -28,13 +28,13 @@ test.each([
   expect(placePopover(anchor, VIEW, { width: 228, align: 'end', preferAbove })).toMatchObject(place);
 });
 
-test('a long list draws what is seen, half a view around it, and the row with the focus', () => {
+test('a long list draws what is seen, half a view around it, and the rows that are kept', () => {
   const songs = evenRows(50_000, 40);
   expect(songs.height).toBe(2_000_000);
-  const rows = rowsToDraw(songs, { top: 400_000, height: 400 }, 3);
+  const rows = rowsToDraw(songs, { top: 400_000, height: 400 }, [3, 10_000]);
   expect([rows.length, rows[0], rows[1], rows.at(-1)]).toEqual([22, 3, 9995, 10_015]);
-  expect(rowsToDraw(songs, { top: 0, height: 400 }, null)).toHaveLength(16);
-  expect(rowsToDraw(evenRows(0, 40), { top: 0, height: 400 }, 3)).toEqual([]);
+  expect(rowsToDraw(songs, { top: 0, height: 400 }, [null])).toHaveLength(16);
+  expect(rowsToDraw(evenRows(0, 40), { top: 0, height: 400 }, [3])).toEqual([]);
 });
 
 test('rows of different heights are found at their place', () => {

@@ -35,19 +35,19 @@ export function unevenRows(heights: readonly number[]): RowPlaces {
   };
 }
 
-/** The rows to draw: what is seen, some above and below, and the one with the focus, which would lose it otherwise. */
+/** The rows to draw: what is seen, half as much above and below, and those that are kept wherever they lie. */
 export function rowsToDraw(
   places: RowPlaces,
-  view: { readonly top: number; readonly height: number },
-  kept: number | null,
+  seen: { readonly top: number; readonly height: number },
+  kept: readonly (number | null)[],
 ): readonly number[] {
   if (places.count === 0) return [];
-  const beyond = view.height / 2;
-  const first = places.at(view.top - beyond);
-  const last = places.at(view.top + view.height + beyond);
-  const rows = Array.from({ length: last - first + 1 }, (_, place) => first + place);
-  if (kept === null || kept >= places.count || (kept >= first && kept <= last)) return rows;
-  return kept < first ? [kept, ...rows] : [...rows, kept];
+  const beyond = seen.height / 2;
+  const first = places.at(seen.top - beyond);
+  const last = places.at(seen.top + seen.height + beyond);
+  const rows = new Set(Array.from({ length: last - first + 1 }, (_, place) => first + place));
+  for (const row of kept) if (row !== null && row < places.count) rows.add(row);
+  return [...rows].sort((one, other) => one - other);
 }
 
 function clampRow(index: number, count: number): number {

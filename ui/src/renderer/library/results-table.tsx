@@ -10,7 +10,7 @@ import {
 } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
+import { isRow, LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
@@ -66,14 +66,15 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
   const current = Math.max(0, selected);
 
   const select = ({ id }: SearchResultRow) => state.change({ selectedResultId: id });
-  const moveTo = (place: number) => {
-    const row = rows[Math.max(0, Math.min(place, rows.length - 1))];
-    if (!row) return;
-    select(row);
-    list.current?.focusRow(place);
+  const selectPlace = (place: number) => {
+    const row = rows[place];
+    if (row) select(row);
   };
   useScrollToTop(list);
-  useWantedFocus(() => moveTo(0));
+  useWantedFocus(() => {
+    selectPlace(0);
+    list.current?.focusRow(0);
+  });
 
   const openMenu = (event: MouseEvent | KeyboardEvent, x: number, y: number) => {
     const row = rows[rowOf(event.target) ?? -1];
@@ -92,26 +93,15 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
   };
   const keyDown = (event: KeyboardEvent) => {
     const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event;
-    const place = rowOf(target);
-    const row = rows[place ?? -1];
-    if (place === null || !row || !(target instanceof HTMLElement) || !target.matches('[data-row]')) return;
+    const row = rows[rowOf(target) ?? -1];
+    if (!row || !isRow(target)) return;
     if (key === 'ContextMenu' || (key === 'F10' && shiftKey)) {
       const { left, bottom } = target.getBoundingClientRect();
       openMenu(event, left, bottom);
-      return;
+    } else if (key === 'Enter' && !shiftKey && !ctrlKey && !altKey && !metaKey) {
+      event.preventDefault();
+      queueSong(host, row);
     }
-    if (shiftKey || ctrlKey || altKey || metaKey) return;
-    const next: Readonly<Record<string, number>> = {
-      ArrowDown: place + 1,
-      ArrowUp: place - 1,
-      Home: 0,
-      End: rows.length - 1,
-    };
-    const wanted = next[key];
-    if (key === 'Enter') queueSong(host, row);
-    else if (wanted !== undefined) moveTo(wanted);
-    else return;
-    event.preventDefault();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
@@ -129,7 +119,8 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
         className={rows.length === 0 ? styles.empty : undefined}
         places={places}
         current={current}
-        onScroll={seen.look}
+        onMove={selectPlace}
+        onScroll={({ currentTarget }) => seen.look(currentTarget.scrollTop)}
         head={<ColumnHeads columns={columns} />}
         row={(index, top) => {
           const row = rows[index];
@@ -147,7 +138,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
               index={index}
               count={rows.length}
               top={top}
-              selected={index === selected}
+              chosen={index === selected}
               current={index === current}
             />
           );

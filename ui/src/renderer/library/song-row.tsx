@@ -4,6 +4,7 @@ import type { LibraryMediaDetails } from '../../../../src/domain/library/media-d
 import { catalogNumberOf } from '../../../../src/domain/library/result-brand.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { classNames } from '../../components/class-names.ts';
+import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { useHost } from '../host.ts';
 import { KjPickStar } from '../store/kj-pick-star.tsx';
@@ -14,7 +15,7 @@ import { SOURCE_COLORS } from './sources.ts';
 
 export const SONG_ROW_HEIGHT = 40;
 
-export interface SongRowProps {
+export interface SongRowProps extends ChoicePlace {
   readonly row: SearchResultRow;
   readonly columns: readonly string[];
   readonly fileNames: Readonly<Record<string, string>>;
@@ -24,39 +25,28 @@ export interface SongRowProps {
   readonly missing: boolean;
   /** One of the latest tracks. */
   readonly isNew: boolean;
-  readonly index: number;
-  readonly count: number;
-  readonly top: number;
-  readonly selected: boolean;
-  /** The one that Tab leads to. */
-  readonly current: boolean;
 }
 
 export const SongRow = memo(function SongRow(props: SongRowProps) {
-  const { row, columns, fileNames, details, missing, isNew, index, count, top, selected, current } = props;
+  const { row, columns, fileNames, details, missing, isNew, ...place } = props;
   return (
-    <div
-      role="option"
-      data-row={index}
-      tabIndex={current ? 0 : -1}
-      aria-selected={selected}
-      aria-posinset={index + 1}
-      aria-setsize={count}
+    <Choice
+      {...place}
       className={classNames(styles.song, missing && styles.missing)}
-      style={{ top, '--source': SOURCE_COLORS[row.resultProvider] } as CSSProperties}
+      style={{ '--source': SOURCE_COLORS[row.resultProvider] } as CSSProperties}
     >
       {columns.map((column) => {
         if (column === 'title') return <Title key={column} row={row} missing={missing} isNew={isNew} />;
         const text = formatResultCell(column, cellReader(column)(row, details, fileNames));
         const facet = facetOf(column, row, details);
         return facet && text.trim() !== '' ? (
-          <BrowseLink key={column} facet={facet} text={text} reachable={current} />
+          <BrowseLink key={column} facet={facet} text={text} reachable={place.current} />
         ) : (
           <Cell key={column} column={column} row={row} text={text} />
         );
       })}
-      <KjPickStar row={row} reachable={current} />
-    </div>
+      <KjPickStar row={row} reachable={place.current} />
+    </Choice>
   );
 });
 

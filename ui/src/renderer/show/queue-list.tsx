@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useState } from 'react';
-import { ChoiceList, isRow, rowOf } from '../../components/choice-list.tsx';
+import { ChoiceList } from '../../components/choice-list.tsx';
+import { isRow, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { QUEUE_SCOPE } from '../shell/keyboard.ts';
@@ -40,7 +41,7 @@ export function QueueList() {
   };
   const keyDown = (event: KeyboardEvent) => {
     const asksForMenu = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
-    if (!asksForMenu || !(event.target instanceof Element) || !isRow(event.target)) return;
+    if (!asksForMenu || !isRow(event.target)) return;
     const { left, top } = event.target.getBoundingClientRect();
     openMenu(event, left, top);
   };

@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import { Choice, type ChoicePlace } from '../../components/choice-list.tsx';
 import { classNames } from '../../components/class-names.ts';
+import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
 import styles from './queue-row.module.css';
 import { formatApproxWait } from './wait-estimate.ts';

@@ -1,7 +1,8 @@
 import { memo, useMemo, useState } from 'react';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
-import { Choice, ChoiceList, type ChoicePlace } from '../../components/choice-list.tsx';
+import { ChoiceList } from '../../components/choice-list.tsx';
 import { TextField } from '../../components/field.tsx';
+import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import styles from './song-choice.module.css';
 

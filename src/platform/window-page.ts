@@ -18,7 +18,7 @@ export interface WindowPage {
   setZoom(factor: number): Promise<void>;
   /** Ends every sound that the page makes. */
   silence(): Promise<void>;
-  /** Closes the window without asking the page. */
+  /** Closes the window without asking the page. Fails when it is gone already. */
   close(): Promise<void>;
 }
 
@@ -120,8 +120,7 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     },
     silence: () => silencePage(session),
     async close() {
-      // It fails when the window or the whole browser is gone already.
-      await devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+      await devtools.send('Target.closeTarget', { targetId });
     },
   };
 }

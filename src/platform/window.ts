@@ -1,6 +1,6 @@
 import { findChange } from '../shared/record-change.ts';
 import type { OpenedTarget } from './browser-runs.ts';
-import { ignoreGone } from './devtools.ts';
+import { Gone, ignoreGone } from './devtools.ts';
 import { findNativeWindow } from './native-window.ts';
 import { RECORD_CHANNEL } from './page-bridge.ts';
 import type { PageConnection } from './page-connection.ts';
@@ -75,6 +75,10 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     await placement.adopt(await findNativeWindow(opened.session), bounds);
     if (placement.now().state === 'minimized') await opened.setHidden(true);
     if (zoom !== 1) await opened.setZoom(zoom);
+    if (!alive) {
+      await opened.close();
+      throw new Gone('The window was closed while it was opening.');
+    }
     current = { targetId, page: opened };
   };
   const load = async () => {
@@ -167,7 +171,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       if (!current) return gone();
       destroying = true;
       const closed = new Promise<void>((resolve) => events.closed.subscribe(resolve));
-      await current.page.close();
+      await current.page.close().catch(gone);
       await closed;
     },
     setClaimedKeys(codes) {

@@ -276,4 +276,9 @@ test('without a window the runtime goes on; the next one may open while the last
   const last = await runtime.open({ page: 'host.html' });
   const [next] = await Promise.all([runtime.open({ page: 'host.html' }), last.destroy()]);
   expect(runtime.desktop.windows().map(({ id }) => id)).toEqual([next.id]);
+  const opening = expect(runtime.open({ page: 'host.html' })).rejects.toThrow(
+    'The window was closed while it was opening.',
+  );
+  await runtime.desktop.closeWindows();
+  await opening;
 });

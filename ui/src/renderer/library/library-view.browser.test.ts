@@ -86,7 +86,8 @@ test('a click on a heading sorts up, down and not at all; filters and the reset 
   expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON');
   // Duets are looked for without a word.
   await page.select('[aria-label="Filter songs"]', 'duets');
-  expect(await titles()).toHaveLength(2);
+  // The list that was empty learns its height with the next picture.
+  await expect.poll(titles).toHaveLength(2);
 });
 
 test('by duration, the songs’ files are asked first; one whose file is missing can’t be queued', async () => {
@@ -194,4 +195,31 @@ test('of 50,000 songs only those in sight are drawn, and the last one is one key
   await page.waitForSelector(`${ROWS}:focus`);
   await press('Home');
   expect(await page.$eval(`${ROWS}:focus`, (row) => row.ariaPosInSet)).toBe('1');
+});
+
+test('no file is read for songs that pass by quickly; where the list rests they are', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await find('avenue');
+  const shown = await page.evaluate(async (rowsOfList) => {
+    const { getLibraryMetadata } = qmr;
+    const asked: string[] = [];
+    const read: typeof getLibraryMetadata = (ids) => {
+      asked.push(...ids);
+      return getLibraryMetadata(ids);
+    };
+    Object.assign(qmr, { getLibraryMetadata: read });
+    const list = document.querySelector('[aria-label=Songs]')?.parentElement;
+    const nextPicture = () => new Promise((resolve) => requestAnimationFrame(resolve));
+    for (let step = 0; step < 20; step += 1) {
+      list?.scrollBy(0, 4_000);
+      await nextPicture();
+    }
+    const hasDuration = (row: Element) =>
+      /\d:\d\d/.test(row.querySelector('[data-column=duration]')?.textContent ?? '');
+    const rows = () => [...document.querySelectorAll(rowsOfList)].slice(1);
+    while (!rows().some(hasDuration)) await nextPicture();
+    return { asked: asked.length, inSight: rows().length };
+  }, ROWS);
+  expect(shown.asked).toBeLessThan(3 * shown.inSight);
 });

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { useHost, useHostState } from '../host.ts';
@@ -9,6 +9,11 @@ import { SONG_ROW_HEIGHT } from './song-row.tsx';
 
 /** So many rows at once come into view for the lookup. */
 const STEP = 16;
+/**
+ * Nothing is read of what only passes by: each file takes a process of its own, and starting one holds up the whole
+ * application.
+ */
+const REST_MS = 150;
 
 export interface SeenDetails {
   readonly details: Details<LibraryMediaDetails>;
@@ -26,6 +31,8 @@ export function useSeenDetails(rows: readonly SearchResultRow[]): SeenDetails {
   );
   const mostSeen = useHostState((state) => Math.ceil(state.windowHeight / SONG_ROW_HEIGHT));
   const [scrolled, setScrolled] = useState(0);
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(rest.current), []);
   const start = scrolled < rows.length ? scrolled : 0;
   const ids = useMemo(() => {
     const seen = isNeeded ? rows.slice(start, start + STEP + mostSeen) : [];
@@ -34,6 +41,9 @@ export function useSeenDetails(rows: readonly SearchResultRow[]): SeenDetails {
   const { values } = useBatchedLookup(ids, useHostState(mediaDetailsRevision), bridge.getLibraryMetadata);
   return {
     details: values,
-    look: (top) => setScrolled(Math.floor(top / SONG_ROW_HEIGHT / STEP) * STEP),
+    look(top) {
+      clearTimeout(rest.current);
+      rest.current = setTimeout(() => setScrolled(Math.floor(top / SONG_ROW_HEIGHT / STEP) * STEP), REST_MS);
+    },
   };
 }

@@ -5,7 +5,6 @@ import type { LibraryVersion } from '../../../../../src/domain/songs/library-ver
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
-import { useRetryFocus } from '../../../components/retry-focus.ts';
 import { useHost } from '../../host.ts';
 import { failureText } from '../../shell/action-runner.ts';
 import styles from './file-dialogs.module.css';
@@ -30,7 +29,6 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  const saveButton = useRetryFocus(saving);
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
 
@@ -113,7 +111,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>
-        <Button ref={saveButton} type="submit" tone="primary" disabled={!canSave}>
+        <Button type="submit" tone="primary" disabled={!canSave}>
           Save details
         </Button>
       </DialogButtons>

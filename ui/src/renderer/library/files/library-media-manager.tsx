@@ -3,7 +3,6 @@ import type { LibraryMediaEntry, LocalMediaRemoval } from '../../../../../src/br
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
-import { keepFocus } from '../../../components/keep-focus.ts';
 import { EmptyNote } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
@@ -80,7 +79,7 @@ export function LibraryMediaManager() {
       : 'No source folders.';
   return (
     <Dialog title="Manage Library Files and Folders" width={760} onCancel={running ? null : close}>
-      <div ref={keepFocus} className={styles.content}>
+      <div className={styles.content}>
         <div className={styles.controls}>
           <fieldset aria-label="View imported items">
             {viewButton('songs', `Songs (${songs.length})`)}

@@ -3,7 +3,6 @@ import type { LibraryFileResult } from '../../../../../src/bridges/library.ts';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
-import { keepFocus } from '../../../components/keep-focus.ts';
 import { EmptyNote, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
@@ -66,7 +65,7 @@ export function MissingFilesReview() {
       width={760}
       onCancel={running ? null : close}
     >
-      <div ref={keepFocus} className={styles.content}>
+      <div className={styles.content}>
         <div className={styles.controls}>
           <p role="status">
             {checking && <Spinner />}

@@ -14,7 +14,10 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
-const screens = [{ width: 1280, height: 720 }];
+const screens = [
+  { width: 1280, height: 800 },
+  { width: 1280, height: 720 },
+];
 const patiently = { timeout: 20_000 };
 
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';
@@ -65,7 +68,7 @@ test('two singers with three songs each are sung in fair rounds after one Play',
   );
 });
 
-test('a song survives the death of the application, and of the singer display', async () => {
+test('a song survives the death of the application, of the singer display, and the loss of its monitor', async () => {
   prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
   const first = await startNight();
   await playPause(first.app.host);
@@ -84,7 +87,19 @@ test('a song survives the death of the application, and of the singer display', 
   expect(await warningOn(app.host)).toContain('Singer display closed');
   expect(await statusOf(app.host)).toBe('paused');
   expect(await playPause(app.host)).toEqual({ ok: true });
-  await expect.poll(async () => isPaused(await app.display()), patiently).toBe(false);
+  const reopened = await app.display();
+  await expect.poll(() => isPaused(reopened), patiently).toBe(false);
+
+  const desktop = await reopened.createCDPSession();
+  const { screenInfos } = await desktop.send('Emulation.getScreenInfos');
+  const ofSingers = screenInfos.find(({ isPrimary }) => !isPrimary);
+  await desktop.send('Emulation.removeScreen', { screenId: ofSingers?.id ?? '' });
+  expect(await warningOn(app.host)).toContain('Singer display closed');
+  expect(await isPaused(reopened)).toBe(true);
+  expect(await playPause(app.host)).toEqual({ ok: true });
+  await expect.poll(() => isPaused(reopened), patiently).toBe(false);
+  const { bounds } = await desktop.send('Browser.getWindowForTarget');
+  expect(bounds).toMatchObject({ left: 0, windowState: 'normal' });
   expect(await app.quit()).toBe(0);
 });
 

@@ -45,10 +45,9 @@ export function createShowAutomation(
   };
 
   const startNext = async (requestId: string, isCurrent: () => boolean): Promise<HostActionResult> => {
-    const moment = () => [running.state, running.settings, Date.now()] as const;
-    const intent = intents.capture(...moment());
+    const intent = intents.capture();
     await running.ensureSingerDisplayReady(false);
-    if (!isCurrent() || intent?.requestId !== requestId || !intents.isCurrent(intent, ...moment())) {
+    if (!isCurrent() || intent?.requestId !== requestId || !intents.isCurrent(intent)) {
       return refused('The next song changed. Review the queue and press Play.');
     }
     return services.playbackStart.play({

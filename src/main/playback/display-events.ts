@@ -6,6 +6,7 @@ import type { Services } from '../services.ts';
 import { warnHost } from '../shell/host-warning.ts';
 import type { ActiveSong } from './active-song.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
+import { stopAutomation } from './show-automation.ts';
 
 const MAX_MESSAGE = 500;
 
@@ -46,14 +47,8 @@ export function createDisplayEvents(
     );
   };
 
-  const stopAutomation = () => {
-    services.showAutomation.cancelAdvance();
-    services.showAutomation.cancelBumper();
-    services.bumperMusic.skipLaunch();
-  };
-
   const outputFailed = (generation: string, revision: unknown, message: unknown) => {
-    stopAutomation();
+    stopAutomation(services);
     if (typeof revision === 'number' && Number.isSafeInteger(revision) && revision > 0) {
       song.recovery = { generation, revision };
     }
@@ -68,7 +63,7 @@ export function createDisplayEvents(
   };
 
   const mediaFailed = (generation: string, code: unknown) => {
-    stopAutomation();
+    stopAutomation(services);
     song.certificate = null;
     pauseForOutputLoss(running);
     if (song.toldOfFailure === generation) return;

@@ -6,6 +6,7 @@ import type { Services } from '../services.ts';
 import { warnHost } from '../shell/host-warning.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import type { ExecuteHostCommand } from './execute-host-command.ts';
+import { stopAutomation } from './show-automation.ts';
 
 export interface DisplayMessagePorts {
   pageReportsReady(): void;
@@ -75,9 +76,7 @@ export function hearSingerDisplay(
 
   channels.hearSingerDisplay(displayBridge.bumperDeviceChange, () => {
     services.audienceOutput.clear();
-    services.showAutomation.cancelBumper();
-    services.showAutomation.cancelAdvance();
-    services.bumperMusic.skipLaunch();
+    stopAutomation(services);
     services.playbackStart.cancelPending();
     inBackground(() => services.bumperMusic.setOutputAvailable(false));
   });

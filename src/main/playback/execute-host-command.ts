@@ -3,6 +3,7 @@ import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import { refused } from './failure-answer.ts';
+import { stopAutomation } from './show-automation.ts';
 
 /** `byTransport`: an action of the transport controls asks, which may do so while it runs. */
 export type ExecuteHostCommand = (command: HostCommand, byTransport: boolean) => Promise<HostActionResult>;
@@ -27,7 +28,7 @@ export function createHostCommands(running: Running, services: Readonly<Services
   };
 
   return async (command, byTransport) => {
-    const { showAutomation, playbackStart, bumperMusic, mediaReview } = services;
+    const { playbackStart, mediaReview } = services;
     if (running.shuttingDown) return refused('The application is closing.');
     switch (command.type) {
       case 'start':
@@ -37,9 +38,7 @@ export function createHostCommands(running: Running, services: Readonly<Services
       case 'pause':
       case 'stop':
       case 'release':
-        showAutomation.cancelAdvance();
-        showAutomation.cancelBumper();
-        bumperMusic.skipLaunch();
+        stopAutomation(services);
         playbackStart.cancelPending();
         if (command.type === 'stop' && !running.state.playback) return stopSilence();
     }

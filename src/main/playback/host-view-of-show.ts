@@ -14,7 +14,7 @@ export function createHostView(): HostView {
   return (state) => {
     if (state.points !== points) {
       points = state.points;
-      pointsView = points && { ...points, receipts: NONE };
+      pointsView = points && { ...points, receipts: NONE, performances: NONE, queueAwards: NONE, queueFacts: NONE };
     }
     return { ...state, receipts: NONE, usedGenerationIds: NONE, ...(pointsView && { points: pointsView }) };
   };

@@ -1,10 +1,11 @@
 import type { Settings } from '../../domain/settings/settings.ts';
 import type { ShowState } from '../../domain/show/state.ts';
+import type { Services } from '../services.ts';
 
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
 export interface ShowAutomation {
   /** Hears of every show that becomes current, so that an automatic start never acts on an older one. */
-  observe(state: ShowState, settings: Settings, now: number): void;
+  observe(): void;
   /** The show with the next request staged, or the same show. */
   stageNext(state: ShowState, settings: Settings, now: number): ShowState;
   suspendStaging(): void;
@@ -17,6 +18,13 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** For good. */
   close(): void;
+}
+
+/** From here on the host decides: nothing starts by itself until another song has ended. */
+export function stopAutomation({ showAutomation, bumperMusic }: Readonly<Services>): void {
+  showAutomation.cancelAdvance();
+  showAutomation.cancelBumper();
+  bumperMusic.skipLaunch();
 }
 
 export const absentShowAutomation: ShowAutomation = {

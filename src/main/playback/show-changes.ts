@@ -67,7 +67,7 @@ export function createShowChanges(
   const broadcast = () => {
     if (running.shuttingDown) return;
     const steps = [
-      () => services.showAutomation.observe(running.state, running.settings, Date.now()),
+      () => services.showAutomation.observe(),
       stageNext,
       deadline.refresh,
       services.playbackTimeline.publish,

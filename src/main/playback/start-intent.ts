@@ -1,8 +1,8 @@
-import type { Settings } from '../../domain/settings/settings.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { singerAvailable } from '../../domain/show/singer-availability.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { ShowState } from '../../domain/show/state.ts';
+import type { Running } from '../running.ts';
 
 /** The staged request that somebody wishes to start, as it was then. */
 export interface StartIntent {
@@ -10,37 +10,35 @@ export interface StartIntent {
   readonly requestId: string;
 }
 
-type Moment = readonly [state: ShowState, settings: Settings, now: number];
-
 /** Remembers whether anything changed that decides which song starts next, also when it changed back. */
 export interface StartIntents {
   /** To be called for every show that becomes current. */
-  observe(...moment: Moment): void;
+  observe(): void;
   /** Null when no request is staged or a song is active. */
-  capture(...moment: Moment): StartIntent | null;
-  isCurrent(intent: StartIntent | null, ...moment: Moment): boolean;
+  capture(): StartIntent | null;
+  isCurrent(intent: StartIntent | null): boolean;
 }
 
-export function createStartIntents(): StartIntents {
+export function createStartIntents(running: Running): StartIntents {
   let epoch = 0;
   let last = '';
 
-  const observe = (...moment: Moment) => {
-    const key = startKey(...moment);
+  const observe = () => {
+    const key = startKey(running);
     if (key !== last) epoch += 1;
     last = key;
   };
 
   return {
     observe,
-    capture(state, settings, now) {
-      observe(state, settings, now);
-      const staged = startableRequest(state);
+    capture() {
+      observe();
+      const staged = startableRequest(running.state);
       return staged ? { epoch, requestId: staged.id } : null;
     },
-    isCurrent(intent, state, settings, now) {
-      observe(state, settings, now);
-      return intent !== null && intent.epoch === epoch && startableRequest(state)?.id === intent.requestId;
+    isCurrent(intent) {
+      observe();
+      return intent !== null && intent.epoch === epoch && startableRequest(running.state)?.id === intent.requestId;
     },
   };
 }
@@ -50,7 +48,8 @@ function startableRequest(state: ShowState) {
   return staged?.status === 'staged' ? staged : null;
 }
 
-function startKey(state: ShowState, settings: Settings, now: number): string {
+function startKey({ state, settings }: Running): string {
+  const now = Date.now();
   const { showId, hostEpoch, playback } = state;
   const show = [showId, hostEpoch, playback?.generationId ?? null];
   const staged = stagedRequest(state);

@@ -22,7 +22,7 @@ export function startPlayback(
   display: Omit<DisplayMessagePorts, 'followSong'>,
 ): void {
   const song = noActiveSong();
-  const intents = createStartIntents();
+  const intents = createStartIntents(running);
   const checkFile = createSongFileCheck();
   const transport = createHostTransport(running.reportFault);
   services.showAutomation = createShowAutomation(running, services, song, intents);

@@ -30,7 +30,7 @@ beforeEach(() => {
     services,
     song,
     createHostTransport(() => {}),
-    createStartIntents(),
+    createStartIntents(running),
     fingerprintMedia,
   );
   services.playbackStart = playback;

@@ -16,6 +16,7 @@ import { failureAnswer, refused } from './failure-answer.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { playableRefusal, policyRefusal } from './playable.ts';
 import type { PlaybackStart, PlayWish } from './playback-start.ts';
+import { stopAutomation } from './show-automation.ts';
 import { type Selection, selectionOf } from './song-media.ts';
 import type { StartIntents } from './start-intent.ts';
 
@@ -55,12 +56,9 @@ export function createPlaybackStart(
   /** All that must not move between the wish and the first sound. */
   const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
     const isTransportCurrent = transportCurrent ?? transport.capture();
-    const moment = () => [running.state, running.settings, Date.now()] as const;
-    const intent = command.type === 'start' ? intents.capture(...moment()) : null;
+    const intent = command.type === 'start' ? intents.capture() : null;
     return () =>
-      isTransportCurrent() &&
-      (automaticCurrent?.() ?? true) &&
-      (command.type !== 'start' || intents.isCurrent(intent, ...moment()));
+      isTransportCurrent() && (automaticCurrent?.() ?? true) && (command.type !== 'start' || intents.isCurrent(intent));
   };
 
   /** Reads the whole file, except when the same song resumes and the file is still the one that was read. */
@@ -148,11 +146,7 @@ export function createPlaybackStart(
   const play = async (wish: PlayWish): Promise<HostActionResult> => {
     const { showAutomation, bumperMusic } = services;
     const { command, transportCurrent, automaticCurrent } = wish;
-    if (!automaticCurrent) {
-      showAutomation.cancelAdvance();
-      showAutomation.cancelBumper();
-      bumperMusic.skipLaunch();
-    }
+    if (!automaticCurrent) stopAutomation(services);
     const isCurrent = captureFences(wish);
     if (!isCurrent()) return CANCELLED;
     if (transitions > 0 || (transport.busy && !transportCurrent)) {

@@ -9,6 +9,7 @@ import type { ExecuteHostCommand } from './execute-host-command.ts';
 import { refused } from './failure-answer.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
+import { stopAutomation } from './show-automation.ts';
 import { isMediaReady } from './song-media.ts';
 import type { StartIntents } from './start-intent.ts';
 import { playNowRefusal } from './start-policy.ts';
@@ -34,13 +35,6 @@ export function createTransportActions(
   intents: StartIntents,
   execute: ExecuteHostCommand,
 ): TransportActions {
-  const moment = () => [running.state, running.settings, Date.now()] as const;
-  const quietAutomation = () => {
-    services.showAutomation.cancelAdvance();
-    services.showAutomation.cancelBumper();
-    services.bumperMusic.skipLaunch();
-  };
-
   /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
@@ -50,7 +44,7 @@ export function createTransportActions(
     }
     const { playback, stagedRequestId } = running.state;
     const command = playback ? ({ type: 'resume' } as const) : ({ type: 'start', generationId: randomUUID() } as const);
-    const intent = playback ? null : intents.capture(...moment());
+    const intent = playback ? null : intents.capture();
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);
 
@@ -59,7 +53,7 @@ export function createTransportActions(
     const now = running.state.playback;
     const isSame = playback
       ? now?.generationId === playback.generationId && now.status === 'paused'
-      : intents.isCurrent(intent, ...moment());
+      : intents.isCurrent(intent);
     if (!isSame) {
       return refused('The selected track changed while opening the player. Review the queue and press Play again.');
     }
@@ -67,15 +61,11 @@ export function createTransportActions(
   };
 
   const playNow = (versionId: string): Promise<HostActionResult> | HostActionResult => {
-    const { playbackStart, playbackTimeline } = services;
-    if (running.shuttingDown || playbackStart.inTransition || transport.busy || playbackTimeline.seeking) {
-      return refused('Wait for the current playback action to finish.');
-    }
     const command = { type: 'playNow', versionId, requestId: randomUUID(), generationId: randomUUID() } as const;
     const refusal = policyRefusal(running, command, null);
     if (refusal !== null) return refused(refusal);
     if (!isMediaReady(running, versionId)) return refused('Prepare or relink this song before playing it now.');
-    quietAutomation();
+    stopAutomation(services);
 
     const { showId, hostEpoch, playback } = running.state;
     return transport.run('playNow', async (isTransportCurrent) => {
@@ -87,13 +77,18 @@ export function createTransportActions(
         running.state.playback?.generationId === playback?.generationId;
       await running.ensureSingerDisplayReady(true);
       if (!isCurrent()) return CANCELLED;
-      return playbackStart.play({ command, recovery: null, transportCurrent: isCurrent, automaticCurrent: null });
+      return services.playbackStart.play({
+        command,
+        recovery: null,
+        transportCurrent: isCurrent,
+        automaticCurrent: null,
+      });
     });
   };
 
   return {
     async playPause(isAuthorized) {
-      quietAutomation();
+      stopAutomation(services);
       services.showAutomation.allowStaging();
       const { recovery } = song;
       const seen = running.state.playback;

@@ -112,7 +112,7 @@ export function createRunning(
       const { state } = parts;
       if (state?.showId !== next.showId || state.hostEpoch !== next.hostEpoch) showResetKey += 1;
       parts.state = next;
-      services.showAutomation.observe(next, running.settings, Date.now());
+      services.showAutomation.observe();
     },
     perform: (command, role) => part('changes').perform(command, role),
     broadcast: () => part('changes').broadcast(),

@@ -3,6 +3,7 @@ import type { AppWindow, Screen } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { screenHolding } from '../playback/display-screen.ts';
 import { loseSingerOutput } from '../playback/output-loss.ts';
+import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import { chooseScreen } from './choose-screen.ts';
@@ -200,9 +201,7 @@ export function createSingerDisplay(
     screenRemoved({ id }) {
       services.queueDisplay.screensChanged(id);
       if (!current?.window.visible || !current.screensUsed.has(id)) return;
-      services.showAutomation.cancelAdvance();
-      services.showAutomation.cancelBumper();
-      services.bumperMusic.skipLaunch();
+      stopAutomation(services);
       loseSingerOutput(running);
       current.window.hide().catch(running.reportFault);
     },

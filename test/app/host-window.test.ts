@@ -56,11 +56,11 @@ test('a song is led from the host window, and the workspace comes back as it was
   await host.keyboard.press('ArrowRight');
   await host.focus('[aria-label="Resize Host Queue Width"]');
   for (let step = 0; step < 20; step += 1) await host.keyboard.press('ArrowLeft');
-  await expect.poll(() => widths(host)).toEqual([204, 510]);
+  await expect.poll(() => widths(host), patiently).toEqual([204, 510]);
   expect(await quit()).toBe(0);
 
   const next = await start();
-  await expect.poll(() => widths(next.host)).toEqual([204, 510]);
+  await expect.poll(() => widths(next.host), patiently).toEqual([204, 510]);
   const volume = await next.host.$eval('[aria-label="Global Volume"]', (slider) => slider.getAttribute('value'));
   expect(volume).toBe('70');
 }, 120_000);

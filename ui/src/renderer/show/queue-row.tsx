@@ -34,22 +34,29 @@ export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
   return (
     <Choice {...place} className={look} draggable>
       <span className={styles.number}>{String(place.index + 1).padStart(2, '0')}</span>
-      <strong dir="auto" title={singer}>
-        {singer}
-      </strong>
-      <span className={styles.wait}>
+      <span className={styles.line}>
+        <strong dir="auto" title={singer}>
+          {singer}
+        </strong>
         {wait && (
           <Tooltip text={ABOUT_WAITS}>
-            <span role="note" tabIndex={place.current ? 0 : -1} aria-label={`Approximate wait ${wait}`}>
+            <span
+              role="note"
+              tabIndex={place.current ? 0 : -1}
+              aria-label={`Approximate wait ${wait}`}
+              className={styles.wait}
+            >
               {wait}
             </span>
           </Tooltip>
         )}
       </span>
-      <span className={styles.title} dir="auto" title={title}>
-        {title}
+      <span className={styles.line}>
+        <span className={styles.title} dir="auto" title={title}>
+          {title}
+        </span>
+        <span className={classNames(styles.status, isNext && styles.next)}>{status}</span>
       </span>
-      <span className={classNames(styles.status, isNext && styles.next)}>{status}</span>
       {preparing && <span className={classNames(styles.preparing, failed && styles.failed)}>{preparing}</span>}
     </Choice>
   );

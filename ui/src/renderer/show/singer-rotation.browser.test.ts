@@ -106,5 +106,5 @@ test('a request gets another song out of 50,000', async () => {
   const chosen = await page.$eval('dialog [aria-selected=true]', (row) => row.textContent);
   await click('Save request');
   await page.waitForFunction(() => !document.querySelector('dialog'));
-  expect(chosen).toContain(await page.$eval('aside [data-row="0"] strong + span + span', (title) => title.textContent));
+  expect(chosen).toContain(await page.$eval('aside [data-row="0"] span[dir=auto]', (title) => title.textContent));
 });

@@ -3,10 +3,11 @@ import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from '../shell/host-state.ts';
 import type { Notices } from '../shell/notices.ts';
 import { allowedLibrary } from '../show/queue.ts';
-import { INITIAL_LIBRARY_STATE } from './library-state.ts';
+import { INITIAL_LIBRARY_STATE, isImporting } from './library-state.ts';
 import { prepareSearch } from './prepare-search.ts';
 
 const MISSING_FILES_MS = 15_000;
+const NAMES_OF_IMPORT_MS = 10_000;
 
 /** Keeps what the window knows of the library beside its songs, and the search ready. */
 export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
@@ -16,18 +17,25 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
     () => state.change({ importStatusFailed: true }),
   );
   // The names of a large library are megabytes: asked for only when songs or files have changed.
+  let askedAt = Number.NEGATIVE_INFINITY;
   follow(
     state,
     ({ show, mediaRevision }) => [show?.versions, mediaRevision],
     ([versions]) => {
       if (!versions) return;
       let current = true;
-      bridge.getLibraryFilenames().then(
-        (fileNames) => current && state.change({ fileNames }),
-        () => notices.show('Filename search is unavailable.', 'error'),
-      );
+      const ask = () => {
+        askedAt = performance.now();
+        bridge.getLibraryFilenames().then(
+          (fileNames) => current && state.change({ fileNames }),
+          () => notices.show('Filename search is unavailable.', 'error'),
+        );
+      };
+      // An import brings songs every second.
+      const asked = setTimeout(ask, isImporting(state.current) ? askedAt + NAMES_OF_IMPORT_MS - performance.now() : 0);
       return () => {
         current = false;
+        clearTimeout(asked);
       };
     },
   );

@@ -55,7 +55,10 @@ export function createPlaybackTimeline(
   /** Whoever reads the timeline sees the song that is active now. */
   const snapshot = () => {
     const { playback: active } = running.state;
-    timeline.follow(active?.generationId ?? null, () => (active ? running.store.position(active.generationId) : 0));
+    const generation = active?.generationId ?? null;
+    // The page answers no seek of a song that it no longer holds.
+    if (generation !== timeline.snapshot().generation) seeks.giveUp();
+    timeline.follow(generation, () => (active ? running.store.position(active.generationId) : 0));
     return timeline.snapshot();
   };
 

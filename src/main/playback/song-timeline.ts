@@ -6,6 +6,7 @@ import { refused } from './failure-answer.ts';
 
 /** The player hangs when it is sent to its very end. */
 const SHORTEST_REST_SECONDS = 0.05;
+const OTHER_SONG = refused('The playing track changed. Try again.');
 const NO_SONG: TimelineSnapshot = { generation: null, position: 0, duration: 0, seekable: false, seeking: false };
 
 export interface SongTimelinePorts {
@@ -49,12 +50,13 @@ export function createSongTimeline({ seekMedia, checkpoint, publish, reportFault
     notify();
     try {
       const actual = await seekMedia(generation, position);
-      if (revision !== started) return refused('The playing track changed. Try again.');
+      if (revision !== started) return OTHER_SONG;
       if (!isPosition(actual) || actual > value.duration) throw new Error(`The player arrived at ${actual}.`);
       checkpoint(generation, actual);
       value = { ...value, position: actual };
       return { ok: true };
     } catch (error) {
+      if (revision !== started) return OTHER_SONG;
       if (!(error instanceof Refusal)) reportFault(error);
       return refused('Could not seek this track. Check the player and try again.');
     } finally {
@@ -82,9 +84,7 @@ export function createSongTimeline({ seekMedia, checkpoint, publish, reportFault
     async seek(input) {
       if (!isRecord(input)) return refused('Invalid playback position.');
       const { generation, duration, seekable, seeking } = value;
-      if (generation === null || input.generation !== generation) {
-        return refused('The playing track changed. Try again.');
-      }
+      if (generation === null || input.generation !== generation) return OTHER_SONG;
       if (!isPosition(input.position) || input.position > duration) {
         return refused('Choose a position within this track.');
       }

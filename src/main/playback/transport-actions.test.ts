@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import { noActiveSong } from './active-song.ts';
-import { createHostCommands } from './execute-host-command.ts';
+import { createHostCommands, type ExecuteHostCommand } from './execute-host-command.ts';
 import { createHostTransport, type HostTransport } from './host-transport.ts';
+import { createPlaybackTimeline } from './playback-timeline.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
 import { createStartIntents } from './start-intent.ts';
 import { createPlaybackStart } from './start-transaction.ts';
@@ -10,6 +11,7 @@ import { createTransportActions, type TransportActions } from './transport-actio
 
 let trial: SongTrial;
 let transport: HostTransport;
+let execute: ExecuteHostCommand;
 let actions: TransportActions;
 
 beforeEach(() => {
@@ -19,7 +21,8 @@ beforeEach(() => {
   const intents = createStartIntents(running);
   transport = createHostTransport(running.reportFault);
   services.playbackStart = createPlaybackStart(running, services, song, transport, intents, fingerprintMedia);
-  const execute = createHostCommands(running, services);
+  services.playbackTimeline = createPlaybackTimeline(running, services, song);
+  execute = createHostCommands(running, services);
   actions = createTransportActions(running, services, song, transport, intents, execute);
 });
 afterEach(() => trial.close());
@@ -52,6 +55,18 @@ test('the song that the host meant is over by now', async () => {
     ok: false,
     error: 'The active song changed. Review the player and try again.',
   });
+});
+
+test('a song that is stopped while it goes back to its beginning holds up nothing', async () => {
+  await press();
+  const generation = trial.running.state.playback?.generationId;
+  trial.services.playbackTimeline.playerMoved({ generation, position: 5, duration: 60, seekable: true });
+  const restarted = actions.restart();
+  await expect.poll(() => trial.displayed).toContain('display:seek');
+  const stopped = performance.now();
+  await execute({ type: 'stop' }, false);
+  expect(await restarted).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  expect(performance.now() - stopped).toBeLessThan(1000);
 });
 
 test('whoever may no longer ask changes nothing', async () => {

@@ -142,9 +142,12 @@ test('the player goes where the host wants it, and nowhere for a song that is ov
   await display.seek({ id: 'old', generation: 'zero', position: 10 });
   await display.seek({ id: 'beyond', generation: 'one', position: 31 });
   await display.seek({ id: 'middle', generation: 'one', position: 20 });
-  await expect.poll(() => reports('seek-result'), patiently).toHaveLength(1);
-  const [result] = await reports('seek-result');
-  expect(result).toMatchObject({ id: 'middle', ok: true });
+  await expect
+    .poll(() => reports('seek-result'), patiently)
+    .toMatchObject([
+      { id: 'beyond', ok: false },
+      { id: 'middle', ok: true },
+    ]);
   expect((await videos())[0]?.currentTime).toBeGreaterThanOrEqual(20);
 });
 

@@ -162,8 +162,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     async handleDisplaySeek({ id, generation, position }) {
       const element = video;
       if (!element || playback?.generation !== generation) return;
-      if (!(position >= 0 && position < element.duration)) return;
       const isThere = Math.abs(position - element.currentTime) < SMALLEST_SEEK_SECONDS;
+      // Also a player that has yet to load answers: the host's controls wait for it.
       const ok = isSeekable(element, position) && (isThere || (await seekVideo(element, position)));
       if (element !== video) return;
       report({ type: 'seek-result', id, generation, position: element.currentTime, ok });

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from './class-names.ts';
 import styles from './dialog.module.css';
+import { keepFocus } from './keep-focus.ts';
 
 export interface DialogProps {
   readonly title: string;
@@ -61,6 +62,7 @@ export function Dialog({
     >
       {open && (
         <form
+          ref={keepFocus}
           noValidate
           className={classNames(styles.form, tall && styles.tall)}
           onSubmit={(event) => {

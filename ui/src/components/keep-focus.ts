@@ -1,30 +1,42 @@
 /**
- * As the `ref` of what lies in a dialog: when the control with the focus goes away, the one that takes its place gets it.
- * Otherwise nothing in the dialog would hear the keyboard, not even Escape.
+ * As the `ref` of a region: the control that is disabled for a moment gets the focus back, and when it goes away, the one
+ * that takes its place gets it. Otherwise nothing there would hear the keyboard, in a dialog not even Escape.
  */
-export function keepFocus(element: HTMLElement | null): (() => void) | undefined {
-  if (!element) return;
-  const controls = () => [...element.querySelectorAll<HTMLElement>('button, input, textarea, summary')];
+export function keepFocus(region: HTMLElement | null): (() => void) | undefined {
+  if (!region) return;
   let focused: HTMLElement | null = null;
   let place = 0;
+  /** A field gives way to a field: the next button may be "Cancel". */
+  const controlsLike = (control: HTMLElement) => [
+    ...region.querySelectorAll<HTMLElement>(
+      control.matches('input, select, textarea') ? 'input, select, textarea' : 'button, summary',
+    ),
+  ];
   const look = () => {
     const { activeElement } = document;
-    if (activeElement instanceof HTMLElement && element.contains(activeElement)) focused = activeElement;
-    if (!focused) return;
-    if (focused.isConnected) {
-      place = controls().indexOf(focused);
-      return;
+    if (activeElement instanceof HTMLElement && region.contains(activeElement)) {
+      focused = activeElement;
+      place = controlsLike(focused).indexOf(focused);
+    } else if (focused && activeElement === document.body) {
+      const left = controlsLike(focused);
+      const next = focused.isConnected ? focused : left[Math.min(place, left.length - 1)];
+      // Until it can be used again.
+      if (next?.matches(':disabled')) return;
+      focused = null;
+      next?.focus();
     }
-    focused = null;
-    if (activeElement !== document.body) return;
-    const left = controls();
-    left[Math.min(place, left.length - 1)]?.focus();
   };
-  element.addEventListener('focusin', look);
+  // Whoever presses beside all controls wants none.
+  const press = ({ target }: PointerEvent) => {
+    if (target instanceof Node && !focused?.contains(target)) focused = null;
+  };
+  region.addEventListener('focusin', look);
+  document.addEventListener('pointerdown', press, true);
   const observer = new MutationObserver(look);
-  observer.observe(element, { childList: true, subtree: true });
+  observer.observe(region, { childList: true, subtree: true, attributeFilter: ['disabled'] });
   return () => {
-    element.removeEventListener('focusin', look);
+    region.removeEventListener('focusin', look);
+    document.removeEventListener('pointerdown', press, true);
     observer.disconnect();
   };
 }

@@ -17,7 +17,7 @@ export interface OptionsPopoverProps {
   readonly children: ReactNode;
 }
 
-/** A button with choices that stay open until the host presses elsewhere or Escape. */
+/** A button with choices that stay open until the host goes elsewhere or presses Escape. */
 export function OptionsPopover({ label, tip, trigger, className, ref, children }: OptionsPopoverProps) {
   const id = useId();
   const [isOpen, setOpen] = useState(false);
@@ -46,6 +46,10 @@ export function OptionsPopover({ label, tip, trigger, className, ref, children }
         onToggle={({ newState, currentTarget }) => {
           setOpen(newState === 'open');
           if (newState === 'open') currentTarget.querySelector<HTMLElement>(':is(input, button):enabled')?.focus();
+        }}
+        onBlur={({ currentTarget, relatedTarget: next }) => {
+          // It would lie over what Tab leads to.
+          if (next && next !== button.current && !currentTarget.contains(next)) currentTarget.hidePopover();
         }}
       >
         {children}

@@ -3,7 +3,6 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
-import { useRetryFocus } from '../../components/retry-focus.ts';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import styles from './request-dialogs.module.css';
@@ -22,7 +21,6 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
   const [newName, setNewName] = useState('');
   const [submitting, setSubmitting] = useState(false);
   const [error, setError] = useState('');
-  const submitButton = useRetryFocus(submitting);
   if (!version) return null;
 
   const isNew = singerId === NEW_SINGER;
@@ -99,7 +97,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
         <Button disabled={submitting} onClick={close}>
           Cancel
         </Button>
-        <Button ref={submitButton} type="submit" tone="primary" disabled={cannotSubmit}>
+        <Button type="submit" tone="primary" disabled={cannotSubmit}>
           Add to Queue
         </Button>
       </DialogButtons>

@@ -3,7 +3,6 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
-import { useRetryFocus } from '../../components/retry-focus.ts';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { allowedLibrary } from './queue.ts';
@@ -30,7 +29,6 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
   const [versionId, setVersionId] = useState(request.versionId);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  const saveButton = useRetryFocus(saving);
   const version = byId.find(versions, versionId);
 
   const close = () => closeDialog('editRequest');
@@ -92,7 +90,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>
-        <Button ref={saveButton} type="submit" tone="primary" disabled={saving || !version}>
+        <Button type="submit" tone="primary" disabled={saving || !version}>
           Save request
         </Button>
       </DialogButtons>

@@ -104,7 +104,7 @@ test('a new singer stays chosen when the request is refused, and the next try ta
   await allow(['version-4']);
   await page.keyboard.press('Enter');
   await says('dialog [role=alert]', 'Could not add request: Version is not available');
-  expect(await focused()).toBe('Add to Queue');
+  await page.waitForSelector('dialog select:focus');
   expect(await page.$eval('dialog select', (select) => select.selectedOptions[0]?.textContent)).toBe('Wilhelmina');
 
   await allow([]);

@@ -6,7 +6,7 @@ import { errorCode } from '../library/error-code.ts';
 import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import { createSongFileCheck } from './check-song-file.ts';
 
-test('the thread finds the same as the main loop, and what was cancelled keeps nobody waiting', async () => {
+test('the thread finds the same as the main loop, and a file that takes its time keeps no other waiting', async () => {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-check-'));
   const at = (name: string) => join(folder.path, name);
   writeFileSync(at('song'), 'a song');
@@ -19,10 +19,10 @@ test('the thread finds the same as the main loop, and what was cancelled keeps n
 
   const stop = new AbortController();
   const large = check(at('large'), stop.signal);
-  const song = check(at('song'), null);
+  const first = await Promise.race([large, check(at('song'), null)]);
+  expect(first).toEqual(await fingerprintMedia(at('song'), null));
   stop.abort();
-  await expect(large).rejects.toThrow('Media verification was cancelled.');
-  expect(await song).toEqual(await fingerprintMedia(at('song'), null));
+  await expect(large).rejects.toThrow('aborted');
   for (const name of ['empty', 'folder', 'link', 'nothing']) {
     const codeOf = (checked: Promise<unknown>) => checked.then(() => 'fine', errorCode);
     expect(await codeOf(check(at(name), null)), name).toBe(await codeOf(fingerprintMedia(at(name), null)));

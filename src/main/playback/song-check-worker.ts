@@ -6,21 +6,12 @@ import { MediaChangedError, type MediaFingerprint } from '../library/fingerprint
 import { identityOf, sameIdentity } from '../library/media-identity.ts';
 import { READ_WITHOUT_LINKS } from '../library/verified-media-file.ts';
 
-export interface SongCheck {
-  readonly id: number;
-  readonly path: string;
-  /** Anything but 0: nobody waits any more. */
-  readonly cancelled: Int32Array;
-}
-
-export type SongCheckAnswer = { readonly id: number } & (
-  | { readonly result: MediaFingerprint }
-  | { readonly result: null; readonly message: string; readonly code: string }
-);
+export type SongCheckAnswer =
+  { readonly result: MediaFingerprint } | { readonly result: null; readonly message: string; readonly code: string };
 
 const block = Buffer.allocUnsafeSlow(1024 * 1024);
 
-function check({ path, cancelled }: SongCheck): MediaFingerprint {
+function check(path: string): MediaFingerprint {
   const identityAt = () => identityOf(lstatSync(path, { bigint: true }));
   const before = identityAt();
   if (before === null || before.size < 1) throw new Error('The video file is unavailable.');
@@ -30,7 +21,6 @@ function check({ path, cancelled }: SongCheck): MediaFingerprint {
     if (!sameIdentity(identityOfOpen(), before)) throw new MediaChangedError();
     const hash = createHash('sha256');
     for (let length = readSync(file, block); length > 0; length = readSync(file, block)) {
-      if (Atomics.load(cancelled, 0) !== 0) throw new Error('Media verification was cancelled.');
       hash.update(block.subarray(0, length));
     }
     if (!sameIdentity(identityOfOpen(), before) || !sameIdentity(identityAt(), before)) throw new MediaChangedError();
@@ -40,18 +30,12 @@ function check({ path, cancelled }: SongCheck): MediaFingerprint {
   }
 }
 
-function answer(asked: SongCheck): SongCheckAnswer {
-  const { id } = asked;
+function answer(path: string): SongCheckAnswer {
   try {
-    return { id, result: check(asked) };
+    return { result: check(path) };
   } catch (error) {
-    return {
-      id,
-      result: null,
-      message: error instanceof Error ? error.message : String(error),
-      code: errorCode(error),
-    };
+    return { result: null, message: error instanceof Error ? error.message : String(error), code: errorCode(error) };
   }
 }
 
-parentPort?.on('message', (asked: SongCheck) => parentPort?.postMessage(answer(asked)));
+parentPort?.on('message', (path: string) => parentPort?.postMessage(answer(path)));

@@ -1,8 +1,6 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
-export type { TimelineSnapshot } from '../../../src/bridges/playback.ts';
-
 export interface BackupReply {
   readonly status: 'saved' | 'cancelled' | 'failed' | 'cleanup-needed';
   /** The backup stands; only what was needed to write it is left over. */

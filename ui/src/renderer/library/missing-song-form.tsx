@@ -1,7 +1,7 @@
 import { useState } from 'react';
-
 import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import { Summary } from '../../components/summary.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import styles from './missing-song-form.module.css';
@@ -28,7 +28,7 @@ export function MissingSongForm() {
   });
   return (
     <details className={styles.more}>
-      <summary>Request a missing song</summary>
+      <Summary>Request a missing song</Summary>
       <form
         onSubmit={(event) => {
           event.preventDefault();

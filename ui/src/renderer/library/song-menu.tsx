@@ -6,7 +6,7 @@ import { Menu, MenuItem } from '../../components/menu.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { browseBrandOf, browseFacet } from './browse-library.ts';
-import { relinkLibraryMedia, removeLibraryMedia } from './library-files.ts';
+import { relinkLibraryMedia, removeLibraryMedia, revealSongFile } from './library-files.ts';
 import { playSongNow, queueSong } from './song-actions.ts';
 
 export interface SongMenuProps {
@@ -22,7 +22,7 @@ const ROOM = { width: 240, height: 410 };
 /** What can be done with one song. */
 export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
   const host = useHost();
-  const { bridge, runAction, openDialog } = host;
+  const { openDialog } = host;
   const busy = useHostState(isBusy);
   const starting = useHostState((state) => state.playPauseRunning);
   const operating = useHostState((state) => state.fileOperationRunning);
@@ -69,7 +69,7 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
           Remove from Library…
         </MenuItem>
       )}
-      <MenuItem disabled={!isFile} onClick={choose(() => runAction(() => bridge.revealMedia(id), null))}>
+      <MenuItem disabled={!isFile} onClick={choose(() => revealSongFile(host, id))}>
         Show in Files…
       </MenuItem>
     </Menu>

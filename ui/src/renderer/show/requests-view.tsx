@@ -3,10 +3,12 @@ import { DrawnRows } from '../../components/drawn-rows.tsx';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import { Summary } from '../../components/summary.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import type { HostState } from '../shell/host-state.ts';
 import { isBusy } from '../shell/host-state.ts';
+import { Explanation, ScrollingView } from '../shell/scrolling-view.tsx';
 import { describeRequest } from './describe-request.ts';
 import { MissingSongReviews } from './missing-song-reviews.tsx';
 import { pendingRequests } from './queue.ts';
@@ -17,13 +19,12 @@ const ROW_HEIGHT = 52;
 /** What the host decides on: requests that wait for a yes, and songs that guests miss. */
 export function RequestsView() {
   return (
-    <div className={styles.view}>
-      <h2>Requests</h2>
-      <p className={styles.intro}>Review requests before they enter the rotation.</p>
+    <ScrollingView title="Requests">
+      <Explanation>Review requests before they enter the rotation.</Explanation>
       <PendingRequests />
       <RequestHistory />
       <MissingSongReviews />
-    </div>
+    </ScrollingView>
   );
 }
 
@@ -83,7 +84,7 @@ function RequestHistory() {
   const past = useHostState(pastRequests);
   return (
     <details className={styles.history}>
-      <summary>Request history</summary>
+      <Summary>Request history</Summary>
       {past.length === 0 ? (
         <EmptyNote>No past requests yet.</EmptyNote>
       ) : (
@@ -95,7 +96,7 @@ function RequestHistory() {
           ))}
         </ul>
       )}
-      <p className={styles.intro}>Showing the 50 most recent past requests.</p>
+      <Explanation>Showing the 50 most recent past requests.</Explanation>
     </details>
   );
 }

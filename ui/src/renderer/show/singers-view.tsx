@@ -8,6 +8,7 @@ import { SteadyButton } from '../../components/steady-button.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
+import { Explanation, ScrollingView } from '../shell/scrolling-view.tsx';
 import { addSinger } from './singer-actions.ts';
 import { presentSingers } from './singer-fields.tsx';
 import { SINGER_ROW_HEIGHT, SingerRow } from './singer-row.tsx';
@@ -16,16 +17,15 @@ import styles from './singers-view.module.css';
 /** Who is in the show, and whether they can sing now. */
 export function SingersView() {
   return (
-    <div className={styles.view}>
-      <h2>Singers</h2>
+    <ScrollingView title="Singers">
       <NewSinger />
       <h3>In This Show</h3>
-      <p className={styles.intro}>
+      <Explanation>
         Timed absences expire automatically. A hold lasts until you choose Return now. Both keep existing requests and
         limit new arrivals to one upcoming request.
-      </p>
+      </Explanation>
       <SingerList />
-    </div>
+    </ScrollingView>
   );
 }
 

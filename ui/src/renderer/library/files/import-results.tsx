@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ImportResultPage } from '../../../../../src/bridges/library.ts';
+import { Summary } from '../../../components/summary.tsx';
 import { useHost } from '../../host.ts';
 import { IMPORT_RESULTS_PAGE_SIZE, importOutcomeLabel } from '../import-texts.ts';
 import styles from './import-progress.module.css';
@@ -34,7 +35,7 @@ export function ImportResults({ jobId, processed }: ImportResultsProps) {
 
   return (
     <details className={styles.results} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
-      <summary>{`File results (${processed})`}</summary>
+      <Summary>{`File results (${processed})`}</Summary>
       <p>Results remain available until the next import or until the app closes.</p>
       {page === 'failed' ? (
         <p className={styles.error} role="alert">

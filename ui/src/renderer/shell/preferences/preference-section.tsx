@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { classNames } from '../../../components/class-names.ts';
+import { Summary } from '../../../components/summary.tsx';
 import { isTopicFound } from './open-sections.ts';
 import styles from './preference-section.module.css';
 import type { PreferenceSection as Section } from './preference-sections.ts';
@@ -24,16 +24,15 @@ export const PreferenceSection = memo(function PreferenceSection({
   const found = section.topics.map((topic) => isTopicFound(terms, section, topic));
   return (
     <details className={styles.section} open={open} hidden={!found.includes(true)} data-place={section.id}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is a button. */}
-      <summary
-        className={classNames(dimmed && styles.dimmed)}
+      <Summary
+        className={dimmed ? styles.dimmed : undefined}
         onClick={(event) => {
           event.preventDefault();
           onToggle(section.id, event.altKey);
         }}
       >
         {section.title}
-      </summary>
+      </Summary>
       {section.topics.map(({ id, title, Controls }, index) => (
         <section key={title ?? ''} className={styles.topic} hidden={!found[index]} data-place={id} aria-label={title}>
           {title && <h3 tabIndex={-1}>{title}</h3>}

@@ -34,6 +34,7 @@ export default async function (report: Report): Promise<void> {
     });
     const times: number[] = [];
     for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, display));
+    report('the first click after the start reaches all windows', times[0] ?? 0, 'ms', null);
     const median = times.toSorted((left, right) => left - right)[Math.floor(CLICKS / 2)] ?? 0;
     report(
       'a click reaches all windows, 50,000 songs',

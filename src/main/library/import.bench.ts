@@ -7,10 +7,11 @@ import { ImportJob } from './import-job.ts';
 import { libraryTrial } from './library-running.fixture.ts';
 import { makeVideo } from './video.fixture.ts';
 
-const FILES = 20_000;
-const PART = 5_000;
+/** Each file starts a thread, so the large folder takes many minutes: `npm run bench -- import whole`. */
+const FILES = process.argv.includes('whole') ? 20_000 : 800;
+const PART = FILES / 4;
 
-/** One folder of small videos, as a whole and up to its first part. Each file starts a thread: this takes minutes. */
+/** One folder of small videos, as a whole and up to its first part. */
 export default async function (report: Report): Promise<void> {
   const trial = libraryTrial();
   try {
@@ -42,9 +43,9 @@ export default async function (report: Report): Promise<void> {
     const imported = job.snapshot()?.imported;
     if (imported !== FILES) throw new Error(`Only ${imported} of ${FILES} videos were imported.`);
 
-    report('5,000 small videos come into the library', partSeconds, 's', null);
+    report(`${PART} small videos come into the library`, partSeconds, 's', null);
     const growth = `${(allSeconds / partSeconds).toFixed(1)} times as long for 4 times as many`;
-    report('20,000 small videos come into the library', allSeconds, 's', growth);
+    report(`${FILES} small videos come into the library`, allSeconds, 's', growth);
     report('of that, saving', savingMs / allSeconds / 10, '%', null);
     report('the main loop waits meanwhile, 99th percentile', loop.percentile(99) / 1e6, 'ms', null);
   } finally {

@@ -84,7 +84,22 @@ export function Dialog({
   );
 }
 
+interface DialogButtonsProps {
+  /** What went wrong. Where something can, it has its place also while it is empty, so that nothing jumps. */
+  readonly problem?: string;
+  readonly children: ReactNode;
+}
+
 /** The last line of a dialog, the main action last. */
-export function DialogButtons({ children }: { readonly children: ReactNode }) {
-  return <footer className={styles.buttons}>{children}</footer>;
+export function DialogButtons({ problem, children }: DialogButtonsProps) {
+  return (
+    <footer className={styles.buttons}>
+      {problem !== undefined && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {children}
+    </footer>
+  );
 }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from './class-names.ts';
 import styles from './signs.module.css';
 
@@ -34,4 +34,20 @@ export function EmptyNote({ tone = 'empty', children }: EmptyNoteProps) {
 export interface EmptyNoteProps {
   readonly tone?: 'empty' | 'loading' | 'failed';
   readonly children: ReactNode;
+}
+
+/** Says more about what stands beside it. */
+export function Note(props: ComponentProps<'p'>) {
+  return <p className={styles.remark} {...props} />;
+}
+
+/** What went wrong, beside its cause; nothing is drawn while there is nothing to say. */
+export function Problem({ children }: { readonly children: string }) {
+  return (
+    children && (
+      <p className={styles.problem} role="alert">
+        {children}
+      </p>
+    )
+  );
 }

@@ -4,9 +4,8 @@ import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../components/field.tsx';
+import { Note } from '../../components/signs.tsx';
 import { useHost } from '../host.ts';
-import messages from './dialog-message.module.css';
-import styles from './host-setup-dialog.module.css';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
 export function HostSetupDialog() {
@@ -63,10 +62,10 @@ export function HostSetupDialog() {
         value={handle}
         onChange={(event) => setHandle(event.target.value.toLowerCase())}
       />
-      <p className={styles.note}>
+      <Note>
         Choose a short handle for your room. Melvane checks whether the room address is available when you start an
         internet session.
-      </p>
+      </Note>
       {offersLocalControl && (
         <CheckBox
           label="Enable the authenticated local API and CLI"
@@ -74,10 +73,7 @@ export function HostSetupDialog() {
           onChange={(event) => setLocalControl(event.target.checked)}
         />
       )}
-      <p className={messages.longMessage} role="alert">
-        {message}
-      </p>
-      <DialogButtons>
+      <DialogButtons problem={message}>
         <Button type="submit" tone="primary" disabled={saving}>
           Continue
         </Button>

@@ -6,7 +6,6 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from './action-runner.ts';
-import styles from './dialog-message.module.css';
 
 /** Saves how the workspace is arranged now, under a name. */
 export function SaveViewDialog() {
@@ -42,10 +41,7 @@ export function SaveViewDialog() {
         value={name}
         onChange={(event) => setName(event.target.value)}
       />
-      <p className={styles.message} role="alert">
-        {message}
-      </p>
-      <DialogButtons>
+      <DialogButtons problem={message}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

@@ -9,7 +9,6 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { SingerPreview } from '../playback/singer-preview.tsx';
-import styles from './dialog-message.module.css';
 
 const PANELS = HOST_PANELS.filter(({ id }) => id !== 'preview' || SingerPreview);
 
@@ -48,10 +47,7 @@ export function VisiblePanelsDialog() {
           />
         ))}
       </div>
-      <p className={styles.longMessage} role="alert">
-        {message}
-      </p>
-      <DialogButtons>
+      <DialogButtons problem={message}>
         <Button onClick={() => save(DEFAULT_HOST_VISIBLE_PANELS)} {...waiting}>
           Reset Visible Panels
         </Button>

@@ -5,7 +5,6 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
-import styles from './request-dialogs.module.css';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
@@ -88,12 +87,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
           onChange={setPartnerId}
         />
       )}
-      {error && (
-        <p className={styles.error} role="alert">
-          {error}
-        </p>
-      )}
-      <DialogButtons>
+      <DialogButtons problem={error}>
         <Button disabled={submitting} onClick={close}>
           Cancel
         </Button>

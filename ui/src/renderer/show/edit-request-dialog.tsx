@@ -6,7 +6,6 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { allowedLibrary } from './queue.ts';
-import styles from './request-dialogs.module.css';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
 
@@ -81,12 +80,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
           setPartnerId('');
         }}
       />
-      {error && (
-        <p className={styles.error} role="alert">
-          {error}
-        </p>
-      )}
-      <DialogButtons>
+      <DialogButtons problem={error}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

@@ -28,13 +28,13 @@ export function reviewMissingSongs(bridge: PageBridge): MissingSongReviewing {
   /** An answer that a push overtook is older than what is shown. */
   const load = async () => {
     const before = pushes;
-    const items = await getMissingSongReviews?.();
-    if (items && before === pushes) state.change({ items });
+    const items = await getMissingSongReviews();
+    if (before === pushes) state.change({ items });
   };
   return {
     state,
     follow() {
-      const end = onMissingSongReviews?.((items) => {
+      const end = onMissingSongReviews((items) => {
         pushes += 1;
         state.change({ items, error: '' });
       });
@@ -42,10 +42,10 @@ export function reviewMissingSongs(bridge: PageBridge): MissingSongReviewing {
       load().catch(() => {
         if (before === pushes) state.change({ error: 'Could not load song requests.' });
       });
-      return () => end?.();
+      return end;
     },
     async setStatus({ id, status }, next) {
-      if (!setMissingSongStatus || state.current.updatingId !== null || status === next) return;
+      if (state.current.updatingId !== null || status === next) return;
       state.change({ updatingId: id, error: '' });
       try {
         const changed = await setMissingSongStatus(id, status, next);

@@ -5,9 +5,9 @@ import type { LibraryVersion } from '../../../../../src/domain/songs/library-ver
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
+import { Note } from '../../../components/signs.tsx';
 import { useHost } from '../../host.ts';
 import { failureText } from '../../shell/action-runner.ts';
-import styles from './file-dialogs.module.css';
 import { TextArea } from './text-area.tsx';
 
 export function EditSongDialog({ versionId }: { readonly versionId: string }) {
@@ -101,13 +101,8 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
           />
         </>
       )}
-      <p className={styles.note}>Changes apply to your local library.</p>
-      {error && (
-        <p className={styles.error} role="alert">
-          {`Could not save song details: ${error}`}
-        </p>
-      )}
-      <DialogButtons>
+      <Note>Changes apply to your local library.</Note>
+      <DialogButtons problem={error && `Could not save song details: ${error}`}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

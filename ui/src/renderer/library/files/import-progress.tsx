@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ImportJobProgress, ImportPhase } from '../../../../../src/bridges/library.ts';
 import { formatByteSize } from '../../../components/byte-size.ts';
-import { Spinner } from '../../../components/signs.tsx';
+import { Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { Tooltip } from '../../../components/tooltip.tsx';
 import { useHost, useHostState } from '../../host.ts';
@@ -14,13 +14,7 @@ export function ImportProgress() {
   const progress = useHostState((state) => state.importProgress);
   const failed = useHostState((state) => state.importStatusFailed);
   if (progress) return <ImportProgressPanel key={progress.jobId} progress={progress} />;
-  return (
-    failed && (
-      <p className={styles.error} role="alert">
-        Import status is unavailable.
-      </p>
-    )
-  );
+  return failed && <Problem>Import status is unavailable.</Problem>;
 }
 
 const HEADINGS: Readonly<Record<ImportPhase, string>> = {
@@ -79,11 +73,7 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
       {phase === 'failed' && (
         <p>The import stopped before all files could be processed. Songs already imported remain in the library.</p>
       )}
-      {error && (
-        <p className={styles.error} role="alert">
-          {error}
-        </p>
-      )}
+      <Problem>{error}</Problem>
       <ImportResults jobId={jobId} processed={processed} />
     </section>
   );

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ImportResultPage } from '../../../../../src/bridges/library.ts';
+import { Problem } from '../../../components/signs.tsx';
 import { Summary } from '../../../components/summary.tsx';
 import { useHost } from '../../host.ts';
 import { IMPORT_RESULTS_PAGE_SIZE, importOutcomeLabel } from '../import-texts.ts';
@@ -38,9 +39,7 @@ export function ImportResults({ jobId, processed }: ImportResultsProps) {
       <Summary>{`File results (${processed})`}</Summary>
       <p>Results remain available until the next import or until the app closes.</p>
       {page === 'failed' ? (
-        <p className={styles.error} role="alert">
-          Import results could not be loaded.
-        </p>
+        <Problem>Import results could not be loaded.</Problem>
       ) : page?.offset === offset ? (
         <ResultPage page={page} onTurn={setOffset} />
       ) : (

@@ -3,7 +3,7 @@ import type { LibraryMediaEntry, LocalMediaRemoval } from '../../../../../src/br
 import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
-import { EmptyNote } from '../../../components/signs.tsx';
+import { EmptyNote, Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
 import type { HostState } from '../../shell/host-state.ts';
@@ -104,11 +104,9 @@ export function LibraryMediaManager() {
         <div className={styles.items}>
           {(importStarted || importing) && <ImportProgress />}
           {notice && <p role="status">{notice}</p>}
-          {(error || failed) && (
-            <p className={styles.error} role="alert">
-              {error || 'Could not read the imported library. Close and reopen this window to retry.'}
-            </p>
-          )}
+          <Problem>
+            {error || (failed ? 'Could not read the imported library. Close and reopen this window to retry.' : '')}
+          </Problem>
           {!entries && !failed && <EmptyNote tone="loading">Reading the library…</EmptyNote>}
           {entries && count === 0 && <EmptyNote>{nothing}</EmptyNote>}
           {view === 'songs' ? (

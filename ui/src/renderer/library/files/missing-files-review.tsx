@@ -3,7 +3,7 @@ import type { LibraryFileResult } from '../../../../../src/bridges/library.ts';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
-import { EmptyNote, Spinner } from '../../../components/signs.tsx';
+import { EmptyNote, Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host.ts';
 import { allowedLibrary } from '../../show/queue.ts';
@@ -57,7 +57,7 @@ export function MissingFilesReview() {
 
   const isBlocked = checking || running;
   const notice = message || (outcome?.ok && 'notice' in outcome && outcome.notice);
-  const problem = error || (outcome && !outcome.ok && outcome.error);
+  const problem = error || (outcome && !outcome.ok ? outcome.error : '');
   return (
     <Dialog
       title="Review Missing Files"
@@ -85,11 +85,7 @@ export function MissingFilesReview() {
         </div>
         <div className={styles.items}>
           {notice && <p role="status">{notice}</p>}
-          {problem && (
-            <p className={styles.error} role="alert">
-              {problem}
-            </p>
-          )}
+          <Problem>{problem}</Problem>
           {songs.length > 0 && (
             <TextField
               type="search"

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
+import { Note } from '../../../components/signs.tsx';
 import { failureText } from '../action-runner.ts';
-import { Note, SelectRow } from './rows.tsx';
+import { SelectRow } from './rows.tsx';
 
 interface AudioOutputSelectProps {
   /** Empty: the system's own output. */

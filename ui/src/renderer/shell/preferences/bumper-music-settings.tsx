@@ -1,7 +1,8 @@
+import { Note, Problem } from '../../../components/signs.tsx';
 import type { BumperMembers } from '../../page-bridge.ts';
 import { BumperPanel } from './bumper-panel.tsx';
 import { usePreferences } from './preferences-context.ts';
-import { CheckRow, Note, Problem, SelectRow } from './rows.tsx';
+import { CheckRow, SelectRow } from './rows.tsx';
 import { useBumpers } from './use-bumpers.ts';
 
 export function BumperMusicSettings({ bridge }: { readonly bridge: BumperMembers }) {

@@ -1,8 +1,9 @@
 import { useState } from 'react';
+import { Note, Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import type { BumperInfo, BumperMembers, BumperTrack } from '../../page-bridge.ts';
 import { failureText } from '../action-runner.ts';
-import { ButtonRow, Fields, Note, Problem, SelectRow } from './rows.tsx';
+import { ButtonRow, Fields, SelectRow } from './rows.tsx';
 
 const MAX_OWN_TRACKS = 5;
 const RUNNING_WORDS = { starting: 'Starting', playing: 'Playing' };

@@ -1,6 +1,7 @@
+import { Note } from '../../../components/signs.tsx';
 import { Switch } from './draft-rows.tsx';
 import { usePreferences } from './preferences-context.ts';
-import { Note, RowGroup } from './rows.tsx';
+import { RowGroup } from './rows.tsx';
 
 /** What the singer display shows between songs. */
 export function IntermissionSettings() {

@@ -6,10 +6,11 @@ import {
   type ShortcutMap,
 } from '../../../../../src/domain/settings/shortcuts.ts';
 import { HelpButton } from '../../../components/help-button.tsx';
+import { Note, Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { failureText } from '../action-runner.ts';
 import styles from './keyboard-shortcut-editor.module.css';
-import { ButtonRow, Note, Problem } from './rows.tsx';
+import { ButtonRow } from './rows.tsx';
 import { areSameShortcuts, type ShortcutTarget, withoutShortcut, withShortcut } from './shortcut-changes.ts';
 import { ShortcutRow } from './shortcut-row.tsx';
 

@@ -92,7 +92,7 @@ export function AreaRow({ label, help, ...rest }: RowProps & ComponentProps<'tex
   const id = useId();
   return (
     <LabelledRow id={id} label={label} help={help} wide>
-      <textarea id={id} className={styles.area} spellCheck={false} {...rest} />
+      <textarea id={id} className={styles.field} spellCheck={false} {...rest} />
     </LabelledRow>
   );
 }
@@ -127,14 +127,6 @@ export function Fields({ label, children }: { readonly label: string; readonly c
   );
 }
 
-export function Note({ children, ...rest }: ComponentProps<'p'>) {
-  return (
-    <p className={styles.note} {...rest}>
-      {children}
-    </p>
-  );
-}
-
 /** A part of a topic under a heading of its own. */
 export function RowGroup({ title, help, children }: RowGroupProps) {
   const id = useId();
@@ -153,15 +145,4 @@ interface RowGroupProps {
   readonly title: string;
   readonly help?: Help;
   readonly children: ReactNode;
-}
-
-/** Stands beside its cause; nothing is drawn while there is nothing to say. */
-export function Problem({ children }: { readonly children: string }) {
-  return (
-    children && (
-      <p className={styles.problem} role="alert">
-        {children}
-      </p>
-    )
-  );
 }

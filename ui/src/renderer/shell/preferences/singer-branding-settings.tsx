@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { LOGO_POSITIONS } from '../../../../../src/domain/settings/vocabularies.ts';
 import { HelpButton } from '../../../components/help-button.tsx';
+import { Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost } from '../../host.ts';
 import { failureText } from '../action-runner.ts';
@@ -8,7 +9,7 @@ import { Choice, Switch, TextPreference } from './draft-rows.tsx';
 import { fromLocalDateTimeInput, toLocalDateTimeInput } from './local-date-time.ts';
 import { LogoPlacementPreview } from './logo-placement-preview.tsx';
 import { usePreferences } from './preferences-context.ts';
-import { ButtonRow, FieldRow, Problem, RowGroup, SliderRow } from './rows.tsx';
+import { ButtonRow, FieldRow, RowGroup, SliderRow } from './rows.tsx';
 import styles from './singer-branding-settings.module.css';
 import { useDisplayLogo } from './use-display-logo.ts';
 

@@ -1,3 +1,4 @@
+import { DEFAULT_SINGER_BRANDING } from '../../../src/domain/settings/default-settings.ts';
 import type { SingerBranding } from '../../../src/domain/settings/settings.ts';
 
 export interface BoardBrandingElements {
@@ -14,16 +15,6 @@ export interface BoardBranding {
   update(branding: Partial<SingerBranding>, logo: string | null): void;
   dispose(): void;
 }
-
-export const DEFAULT_BOARD_BRANDING = {
-  melvaneName: 'Tarnwick Karaoke',
-  displayLogoSize: 50,
-  displayLogoPosition: 'classic',
-  bannerEnabled: false,
-  bannerText: '',
-  bannerPosition: 'bottom',
-  bannerExpiresAt: '',
-} as const;
 
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
@@ -44,8 +35,8 @@ export function createBoardBranding({ root, names, logos, banner, bannerText }: 
     update(branding, logo) {
       if (disposed) return;
       clearTimeout(expiry);
-      const wanted = { ...DEFAULT_BOARD_BRANDING, ...branding };
-      const name = wanted.melvaneName.trim().slice(0, 120) || DEFAULT_BOARD_BRANDING.melvaneName;
+      const wanted = { ...DEFAULT_SINGER_BRANDING, ...branding };
+      const name = wanted.melvaneName.trim().slice(0, 120) || DEFAULT_SINGER_BRANDING.melvaneName;
       for (const element of names) element.textContent = name;
       if (root) {
         root.dataset.logoPosition = wanted.displayLogoPosition;

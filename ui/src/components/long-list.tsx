@@ -26,7 +26,7 @@ export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 
   readonly followed?: number | null;
   /** Draws one `Choice`. */
   readonly row: (index: number, top: number) => ReactNode;
-  /** Stays on top and scrolls sideways with the rows. */
+  /** Stays on top and scrolls sideways with the rows. Its height is to be the `scroll-padding-top` of the list. */
   readonly head?: ReactNode;
   /** A key leads to this row, which gets the focus next. */
   readonly onMove?: (index: number) => void;
@@ -37,16 +37,10 @@ export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 
 export function LongList(props: LongListProps) {
   const { label, places, current, followed = null, row, head, onMove, onKeyDown, className, ref, ...rest } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const heading = useRef<HTMLDivElement>(null);
   const rows = useRef<RowFocus>(null);
   useStayInView(scroller, followed === null ? null : places.top(followed));
-  const focusRow = (index: number) => {
-    // The head lies over the rows that scroll below it.
-    if (scroller.current) scroller.current.style.scrollPaddingTop = `${heading.current?.offsetHeight ?? 0}px`;
-    rows.current?.focusRow(index);
-  };
   useImperativeHandle(ref, () => ({
-    focusRow,
+    focusRow: (index) => rows.current?.focusRow(index),
     scrollToTop: () => scroller.current?.scrollTo({ top: 0 }),
   }));
 
@@ -66,16 +60,12 @@ export function LongList(props: LongListProps) {
     if (to === undefined) return;
     event.preventDefault();
     onMove?.(to);
-    focusRow(to);
+    rows.current?.focusRow(to);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
     <div ref={scroller} className={classNames(styles.scroller, className)} onKeyDown={keyDown} {...rest}>
-      {head && (
-        <div ref={heading} className={styles.head}>
-          {head}
-        </div>
-      )}
+      {head && <div className={styles.head}>{head}</div>}
       <DrawnRows ref={rows} role="listbox" aria-label={label} places={places} kept={current} row={row} />
     </div>
   );

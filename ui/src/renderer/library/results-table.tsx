@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { classNames } from '../../components/class-names.ts';
 import { isRow, LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
@@ -116,7 +117,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
       <LongList
         ref={list}
         label="Songs"
-        className={rows.length === 0 ? styles.empty : undefined}
+        className={classNames(styles.list, rows.length === 0 && styles.empty)}
         places={places}
         current={current}
         onMove={selectPlace}

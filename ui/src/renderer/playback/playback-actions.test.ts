@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { playback } from '../../../../src/bridges/playback.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { startHost } from '../host.fixture.ts';
 import { canPlay } from './can-play.ts';
@@ -35,7 +36,8 @@ test.each([
 
 test('Play pressed twice asks once', async () => {
   const playPause = vi.fn(async () => ({ ok: false, error: 'Preparing.', preparing: true }) as const);
-  const host = startHost({ playPause });
+  const host = startHost();
+  host.answer(playback.playPause, playPause);
   await Promise.all([togglePlayback(host), togglePlayback(host)]);
   expect(playPause).toHaveBeenCalledOnce();
   expect(host.state.current.notice).toEqual({ message: 'Preparing.', tone: 'info' });
@@ -49,7 +51,9 @@ test.each([
 ])('a jump by %i s from %i s ends at %d s', async (seconds, position, expected) => {
   const seek = vi.fn(async () => ({ ok: true }) as const);
   const timeline = { generation: 'song', position, duration: 240, seekable: true, seeking: false };
-  const host = startHost({ getTimeline: async () => timeline, seek });
+  const host = startHost();
+  host.answer(playback.getTimeline, () => timeline);
+  host.answer(playback.seek, seek);
   await seekBy(host, seconds);
   expect(seek).toHaveBeenCalledWith({ generation: 'song', position: expected });
 });

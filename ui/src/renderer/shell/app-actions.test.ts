@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { playback } from '../../../../src/bridges/playback.ts';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
 import { startHost } from '../host.fixture.ts';
@@ -13,7 +14,8 @@ function startWatched() {
     calls.push(name);
     return { ok: true };
   };
-  const host = startHost({ playPause: () => perform('playPause') });
+  const host = startHost();
+  host.answer(playback.playPause, () => perform('playPause'));
   host.answer(show.command, ({ type }) => perform(type));
   host.answer(shell.refreshMenu, () => void calls.push('refreshMenu'));
   host.answer(shell.saveSettings, async (patch) => {

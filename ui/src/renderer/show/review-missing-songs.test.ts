@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { collections } from '../../../../src/bridges/collections.ts';
 import type { MissingSongReview } from '../../../../src/domain/songs/missing-song-review.ts';
 import { startHost } from '../host.fixture.ts';
 import { reviewMissingSongs } from './review-missing-songs.ts';
@@ -18,18 +19,12 @@ function startReviewing(answers: {
   readonly list: () => Promise<readonly MissingSongReview[]>;
   readonly set: boolean;
 }) {
-  let push = (_: readonly MissingSongReview[]) => {};
-  const { bridge } = startHost({
-    getMissingSongReviews: answers.list,
-    setMissingSongStatus: async () => answers.set,
-    onMissingSongReviews(callback) {
-      push = callback;
-      return () => {};
-    },
-  });
+  const { bridge, answer, push } = startHost();
+  answer(collections.getMissingSongReviews, answers.list);
+  answer(collections.setMissingSongStatus, () => answers.set);
   const reviews = reviewMissingSongs(bridge);
   reviews.follow();
-  return { reviews, push: (items: readonly MissingSongReview[]) => push(items) };
+  return { reviews, push: (items: readonly MissingSongReview[]) => push(collections.onMissingSongReviews, items) };
 }
 
 test('an answer that a push overtook is dropped', async () => {

@@ -6,16 +6,19 @@ import { Tooltip } from './tooltip.tsx';
 export interface SteadyButtonProps extends ButtonProps {
   /** Why there is nothing to press for now, said in its tip; null: there is. */
   readonly reason?: string | null;
+  /** What its tip says otherwise. */
+  readonly tip?: string;
 }
 
 /**
  * A button that keeps the focus while it can't be pressed. One that is really disabled loses it, so whoever works by
  * keyboard would start anew after each action.
  */
-export function SteadyButton({ disabled = false, reason = null, className, onClick, ...rest }: SteadyButtonProps) {
+export function SteadyButton(props: SteadyButtonProps) {
+  const { disabled = false, reason = null, tip = '', className, onClick, ...rest } = props;
   const isOff = disabled || reason !== null;
   return (
-    <Tooltip text={reason ?? ''}>
+    <Tooltip text={reason ?? tip}>
       <Button
         className={classNames(styles.steady, className)}
         aria-disabled={isOff || undefined}

@@ -1,6 +1,5 @@
-import { Button } from '../../components/button.tsx';
 import { useLiveRecord } from '../../components/live-record.ts';
-import { Tooltip } from '../../components/tooltip.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
 import { shortcutHint } from '../shell/keyboard.ts';
@@ -71,10 +70,8 @@ interface JumpProps {
 function Jump({ label, action, isOff, onJump, children }: JumpProps) {
   const tip = useHostState((state) => shortcutHint(state.shortcuts, label, action));
   return (
-    <Tooltip text={tip}>
-      <Button aria-label={label} aria-disabled={isOff || undefined} onClick={() => isOff || onJump()}>
-        {children}
-      </Button>
-    </Tooltip>
+    <SteadyButton aria-label={label} tip={tip} disabled={isOff} onClick={onJump}>
+      {children}
+    </SteadyButton>
   );
 }

@@ -25,7 +25,7 @@ export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 
  */
 export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnRowsProps) {
   const list = useRef<HTMLUListElement>(null);
-  const seen = useSeenPart(list);
+  const seen = useSeenPart(list, places);
   const [focusedRow, setFocusedRow] = useState<number | null>(null);
   const focused = useRef<FocusedControl | null>(null);
   const drawnRow = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);

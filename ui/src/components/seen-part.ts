@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useState } from 'react';
 
 /** What can be seen of an element, in pixels from its top. */
 export interface SeenPart {
@@ -6,19 +6,22 @@ export interface SeenPart {
   readonly height: number;
 }
 
-/** Follows the element in steps of a quarter of what is seen. */
-export function useSeenPart(ref: RefObject<HTMLElement | null>): SeenPart {
+/** Follows the element in steps of a quarter of what is seen. `content` is another one when it may have grown. */
+export function useSeenPart(ref: RefObject<HTMLElement | null>, content: unknown): SeenPart {
   const [part, setPart] = useState<SeenPart>({ top: 0, height: innerHeight });
+  const look = useCallback(() => {
+    if (!ref.current) return;
+    const next = seenPartOf(ref.current);
+    setPart((before) =>
+      before.height === next.height && Math.abs(before.top - next.top) <= next.height / 4 ? before : next,
+    );
+  }, [ref]);
+  // The observer would see it only after a picture with the wrong rows.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because there is other content.
+  useLayoutEffect(look, [look, content]);
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
-    const look = () => {
-      const next = seenPartOf(element);
-      setPart((before) =>
-        before.height === next.height && Math.abs(before.top - next.top) <= next.height / 4 ? before : next,
-      );
-    };
-    look();
     const observer = new ResizeObserver(look);
     observer.observe(element);
     observer.observe(scrollerOf(element));
@@ -31,7 +34,7 @@ export function useSeenPart(ref: RefObject<HTMLElement | null>): SeenPart {
       removeEventListener('resize', look);
       removeEventListener('toggle', look, true);
     };
-  }, [ref]);
+  }, [ref, look]);
   return part;
 }
 

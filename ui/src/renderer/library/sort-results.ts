@@ -1,7 +1,9 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { compareLibrarySortValues, type LibraryFieldSort } from '../../../../src/domain/library/result-sort.ts';
 import { createTextOrder, type TextOrder } from '../../../../src/domain/library/text-order.ts';
-import type { CellValue } from './result-columns.ts';
+import { type CellValue, cellReader, isUnsure } from './result-columns.ts';
+
+type FileNames = Readonly<Record<string, string>>;
 
 const orders = new Map<string, TextOrder>();
 
@@ -10,6 +12,24 @@ export function textOrderOf(column: string): TextOrder {
   const order = orders.get(column) ?? createTextOrder();
   orders.set(column, order);
   return order;
+}
+
+/** What stands in one column, as far as it is known without the songs' files. */
+export function cellsOf(column: string, rows: readonly SearchResultRow[], fileNames: FileNames): readonly CellValue[] {
+  const read = cellReader(column);
+  return rows.map((row) => read(row, null, fileNames));
+}
+
+/** Of the local songs whose file has to be asked. */
+export function unsureSongs(
+  column: string,
+  rows: readonly SearchResultRow[],
+  cells: readonly CellValue[],
+  fileNames: FileNames,
+): readonly string[] {
+  const isAsked = ({ id, resultProvider }: SearchResultRow, place: number) =>
+    isUnsure(column, cells[place] ?? null) && resultProvider === 'local' && fileNames[id] !== undefined;
+  return rows.filter(isAsked).map(({ id }) => id);
 }
 
 /** By what one column says of them; rows without a value come last, and those with the same one keep their order. */

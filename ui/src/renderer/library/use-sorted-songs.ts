@@ -5,8 +5,8 @@ import { activeLibrarySort } from '../../../../src/domain/library/result-sort.ts
 import { useHost, useHostState } from '../host.ts';
 import { type Details, useBatchedLookup } from './batched-lookup.ts';
 import { librarySort, mediaDetailsRevision } from './library-search.ts';
-import { cellReader, isUnsure } from './result-columns.ts';
-import { sortResults } from './sort-results.ts';
+import { cellReader } from './result-columns.ts';
+import { cellsOf, sortResults, unsureSongs } from './sort-results.ts';
 
 export interface SortedSongs {
   readonly rows: readonly SearchResultRow[];
@@ -26,18 +26,11 @@ export function useSortedSongs(found: readonly SearchResultRow[]): SortedSongs {
   const active = useMemo(() => activeLibrarySort(sort), [sort]);
   const field = active?.field ?? null;
 
-  const cells = useMemo(() => {
-    if (field === null) return NONE;
-    const read = cellReader(field);
-    return found.map((row) => read(row, null, fileNames));
-  }, [found, field, fileNames]);
-  /** Of the local songs whose file has to be asked. */
-  const unsure = useMemo(() => {
-    if (field === null) return NONE;
-    const isAsked = ({ id, resultProvider }: SearchResultRow, place: number) =>
-      isUnsure(field, cells[place] ?? null) && resultProvider === 'local' && fileNames[id] !== undefined;
-    return found.filter(isAsked).map(({ id }) => id);
-  }, [found, field, cells, fileNames]);
+  const cells = useMemo(() => (field === null ? NONE : cellsOf(field, found, fileNames)), [found, field, fileNames]);
+  const unsure = useMemo(
+    () => (field === null ? NONE : unsureSongs(field, found, cells, fileNames)),
+    [found, field, cells, fileNames],
+  );
   const onlyDates = field === 'date';
   const { values: details, loading } = useBatchedLookup(
     unsure,

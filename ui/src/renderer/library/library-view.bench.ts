@@ -45,6 +45,11 @@ export default async function (report: Report): Promise<void> {
     tell('the first sort by a column', await inTurn(sorts, sortBy));
     tell('another sort', await inTurn(sorts, sortBy));
 
+    await page.click('[aria-label="Choose result columns"]');
+    await page.waitForSelector(':popover-open input:focus');
+    tell('another column', await inTurn(Array(2 * TIMES).fill(0), () => page.evaluate(changeColumns)));
+    await page.keyboard.press('Escape');
+
     await page.focus('[aria-label=Songs] [role=option]');
     tell('an arrow key', await press(...Array<KeyInput>(40).fill('ArrowDown')));
     const scroll = (place: number) =>
@@ -61,6 +66,17 @@ async function inTurn<Item>(items: readonly Item[], time: (item: Item) => Promis
   const times: number[] = [];
   for (const item of items) times.push(await time(item));
   return times;
+}
+
+/** The box with the focus takes the artists away or brings them back, and the change is saved before it shows. */
+async function changeColumns(): Promise<number> {
+  const areShown = () => document.querySelector('[data-column=artist]') !== null;
+  const before = areShown();
+  const start = performance.now();
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.click();
+  while (areShown() === before) await new Promise((resolve) => setTimeout(resolve));
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  return performance.now() - start;
 }
 
 /** Until the page has had nothing to do for a while. */

@@ -9,6 +9,10 @@ export interface RequestMember<Arguments extends readonly unknown[], Reply> {
   readonly channel: string;
   /** Sent after the page's own arguments. */
   readonly append?: readonly unknown[];
+  /**
+   * A listener's channel, on which the reply travels as a record: what the page holds of it already isn't sent again.
+   */
+  readonly record?: string;
   /** Never there: it carries the types. */
   readonly types?: { readonly arguments: Arguments; readonly reply: Reply };
 }

@@ -14,8 +14,10 @@ export type HostActionResult =
       readonly versionId?: string;
     };
 
+const subscribe = listener<readonly [state: ShowState]>('host:state');
+
 export const show = {
-  getState: request<readonly [], ShowState>('host:get-state'),
-  subscribe: listener<readonly [state: ShowState]>('host:state'),
+  getState: { ...request<readonly [], ShowState>('host:get-state'), record: subscribe.channel },
+  subscribe,
   command: request<readonly [command: HostCommand], HostActionResult>('host:command'),
 };

@@ -1,4 +1,5 @@
 import type { OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
+import { isRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Running } from './running.ts';
 
@@ -23,9 +24,11 @@ export function createWindowChannels(running: Running): WindowChannels {
       member: RequestMember<Values, Reply>,
       handler: (...values: Unparsed<Values>) => Reply | Promise<Reply>,
     ) {
-      messages.handle(member.channel, (sender, ...values) => {
+      messages.handle(member.channel, async (sender, ...values) => {
         if (sender.window !== running.hostWindow) throw new Refusal('Operation unavailable');
-        return handler(...unparsed<Values>(values));
+        const reply = await handler(...unparsed<Values>(values));
+        if (member.record === undefined || !isRecord(reply)) return reply;
+        return void sender.window.sendRecord(member.record, reply);
       });
     },
     hearSingerDisplay<Values extends readonly unknown[]>(

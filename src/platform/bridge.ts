@@ -1,7 +1,15 @@
 /** One function of a bridge: what it does when the page calls it. */
 export type BridgeMember =
-  /** Sends its arguments, then `append`, and returns a promise of the reply. */
-  | { readonly kind: 'request'; readonly channel: string; readonly append?: readonly unknown[] }
+  /**
+   * Sends its arguments, then `append`, and returns a promise of the reply. With `record` that is the record which the
+   * pushes on this channel have built: whoever answers sends it there first.
+   */
+  | {
+      readonly kind: 'request';
+      readonly channel: string;
+      readonly append?: readonly unknown[];
+      readonly record?: string;
+    }
   /** Takes a callback, returns the function that ends the subscription. */
   | { readonly kind: 'listener'; readonly channel: string }
   /** Sends its argument and returns nothing. */

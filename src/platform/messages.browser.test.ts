@@ -12,6 +12,7 @@ const bridge: BridgeDescription = {
     who: { kind: 'request', channel: 'who' },
     fail: { kind: 'request', channel: 'fail' },
     news: { tell: { kind: 'one-way', channel: 'tell' }, on: { kind: 'listener', channel: 'news' } },
+    getRecord: { kind: 'request', channel: 'get-record', record: 'record' },
     onRecord: { kind: 'listener', channel: 'record' },
   },
 };
@@ -26,6 +27,7 @@ declare const app: {
     tell(value: unknown): void;
     on(callback: (...values: unknown[]) => void): () => void;
   };
+  getRecord(): Promise<{ readonly rows: readonly unknown[] }>;
   onRecord(callback: (record: { readonly rows: readonly unknown[] }) => void): () => void;
 };
 
@@ -58,6 +60,7 @@ afterAll(() => runtime?.close());
 test('values arrive as they were sent, and what JSON would change is refused', async () => {
   const results = await page.evaluate(async () => {
     const outcome = (promise: Promise<unknown>) => promise.catch((error: Error) => `refused: ${error.message}`);
+    const long = '+ 🎤 ’'.repeat(30_000);
     const record = await app.echo({ absent: undefined, empty: null, most: Number.MAX_SAFE_INTEGER, text: '\u2028 🎤' });
     return {
       record,
@@ -66,6 +69,7 @@ test('values arrive as they were sent, and what JSON would change is refused', a
       null: (await app.echo(null)) === null,
       several: await app.echo(null, 'second'),
       appended: await app.echoMore('first'),
+      long: (await app.echo(long)) === long,
       refused: await Promise.all(
         [Number.NaN, [undefined], new Date(0), () => {}].map((value) => outcome(app.echo(value))),
       ),
@@ -78,6 +82,7 @@ test('values arrive as they were sent, and what JSON would change is refused', a
     null: true,
     several: [null, 'second'],
     appended: ['first', true],
+    long: true,
     refused: Array(4).fill(expect.stringMatching(/^refused: /)),
   });
 });
@@ -177,6 +182,7 @@ test('a page can neither change its bridge nor reach what lies under it; an inne
 
 test('of a large record only the changes travel, and the page keeps what stayed the same', async () => {
   const rows = Array.from({ length: 2_000 }, (_, id) => ({ id, tags: [`tag ${id}`] }));
+  runtime.desktop.messages.handle('get-record', ({ window }) => window.sendRecord('record', { rows }));
   const results = page.evaluate(
     () =>
       new Promise((resolve) => {
@@ -187,13 +193,13 @@ test('of a large record only the changes travel, and the page keeps what stayed 
           last = rows;
           if (same.length === 3) resolve({ same, rows });
         });
-        app.news.tell('waiting');
+        void app.getRecord().then((record) => app.news.tell(record.rows === last ? 'waiting' : 'another record'));
       }),
   );
   await vi.waitFor(() => expect(told).toContain('waiting'));
   const changed = rows.with(1_000, { id: 1_000, tags: ['new'] });
   const moved = [...changed.slice(1), { id: -1, tags: [] }];
-  for (const state of [rows, changed, moved]) host.sendRecord('record', { rows: state });
+  for (const state of [changed, moved]) host.sendRecord('record', { rows: state });
   expect(await results).toEqual({ same: [0, 1_999, 1_999], rows: moved });
 
   const whole = page.waitForFunction(() => Reflect.get(window, 'received'));

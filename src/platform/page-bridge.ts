@@ -81,8 +81,11 @@ export function buildBridge(
   const buildMember = (member: BridgeMember) => {
     const { kind, channel } = member;
     if (kind === 'request') {
-      const append = member.append ?? [];
-      return (...values: readonly unknown[]) => wire.ask(channel, [...values, ...append]);
+      const { append = [], record } = member;
+      return async (...values: readonly unknown[]) => {
+        const reply = await wire.ask(channel, [...values, ...append]);
+        return record === undefined ? reply : records.get(record);
+      };
     }
     if (kind === 'one-way') return (...values: readonly unknown[]) => wire.tell(channel, values);
     return (callback: (...values: readonly unknown[]) => void) => {

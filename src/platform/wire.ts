@@ -24,6 +24,7 @@ export function createWire(end: WireEnd): Wire {
   const waiting = new Map<unknown, { resolve(value: unknown): void; reject(error: Error): void }>();
   let lastId = 0;
   let closed: string | null = null;
+  let arrived: string[] = [];
 
   /** What JSON would change in silence is refused: NaN and infinity, undefined in a list, dates, functions and so on. */
   const checkPlain = (value: unknown): void => {
@@ -51,7 +52,20 @@ export function createWire(end: WireEnd): Wire {
     if (Array.isArray(packed) && packed.length <= 1) return packed[0];
     throw new TypeError('A message that makes no sense.');
   };
-  const send = (...message: readonly unknown[]) => end.transmit(stringify(message));
+  /**
+   * A browser takes seconds over one text of many megabytes, most of all with letters that aren't Latin, and its page
+   * stands still meanwhile. So a long text goes in plain letters and in parts, each behind a plus; an empty part ends it.
+   */
+  const send = (...message: readonly unknown[]) => {
+    const text = stringify(message);
+    const partLength = 65_536;
+    if (text.length <= partLength) return end.transmit(text);
+    const plain = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
+    for (let start = 0; start < text.length; start += partLength) {
+      end.transmit(`+${text.slice(start, start + partLength).replace(/[^\0-~]/g, plain)}`);
+    }
+    end.transmit('+');
+  };
 
   const reply = async (id: unknown, channel: string, values: readonly unknown[]) => {
     try {
@@ -76,7 +90,10 @@ export function createWire(end: WireEnd): Wire {
       if (closed === null) send('tell', channel, packed);
     },
     receive(text) {
-      const [kind, ...rest]: unknown[] = parse(text);
+      const isPart = text.startsWith('+');
+      if (isPart && text.length > 1) return void arrived.push(text.slice(1));
+      const [kind, ...rest]: unknown[] = parse(isPart ? arrived.join('') : text);
+      arrived = [];
       if (kind === 'answer' || kind === 'failure') {
         const [id, result] = rest;
         const question = waiting.get(id);

@@ -44,6 +44,8 @@ const menu: readonly MenuItem[] = [
   ),
 ];
 
+/** Again when the bar was drawn anew between the look and the click. */
+const clickOn = (name: string) => vi.waitFor(async () => (await find(page, name)).click(), { timeout: 10_000 });
 const seen = () => page.evaluate('seen.splice(0)');
 const focused = (on: Page) => on.evaluate(() => document.activeElement?.id);
 const fieldValue = () => page.$eval('#field', (field) => (field as HTMLInputElement).value);
@@ -89,13 +91,13 @@ test('the keyboard alone reaches every item, the page sees none of its keys, and
 });
 
 test('the mouse opens, wanders and chooses; a press elsewhere only closes the menu', async () => {
-  await (await find(page, 'File, menuitem')).click();
+  await clickOn('File, menuitem');
   await (await find(page, 'View, menuitem')).hover();
   await (await find(page, 'Appearance, menuitem')).hover();
-  await (await find(page, 'Night, menuitemradio')).click();
+  await clickOn('Night, menuitemradio');
   await vi.waitFor(() => expect(chosen).toEqual([`Night in ${host.id}`]));
 
-  await (await find(page, 'View, menuitem')).click();
+  await clickOn('View, menuitem');
   await page.mouse.click(310, 310);
   expect(await page.$('aria/Appearance')).toBeNull();
   expect(await seen()).toEqual([]);
@@ -123,18 +125,18 @@ test("shortcuts of items come first, all other keys are the page's", async () =>
 
 test("the bar works above the page's modal dialog, and outlives a dialog that the page throws away", async () => {
   await page.evaluate("dialog.setAttribute('closedby', 'none'); dialog.showModal()");
-  await (await find(page, 'View, menuitem')).click();
-  await (await find(page, 'Zoom In, menuitem')).click();
+  await clickOn('View, menuitem');
+  await clickOn('Zoom In, menuitem');
   await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
   expect(await focused(page)).toBe('inside');
   await page.evaluate('dialog.remove()');
-  await (await find(page, 'View, menuitem')).click();
+  await clickOn('View, menuitem');
   await press(page, 'Escape', 'Escape');
 });
 
 test('an item that is gone or greyed out by the time it is chosen does nothing', async () => {
   runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…'))]);
-  await (await find(page, 'Playback, menuitem')).click();
+  await clickOn('Playback, menuitem');
   runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…', { enabled: false }))]);
   // The menu has closed, or has greyed it out, too.
   await press(page, 's', 'Escape', 'Escape', 'Control+=');
@@ -162,7 +164,7 @@ test('a pop-up menu opens at the pointer, and at the focused control for the key
   await page.mouse.click(400, 200, { button: 'right' });
   const byMouse = runtime.desktop.popUpMenu(host, items);
   expect((await place())?.x).toBeCloseTo(404, 0);
-  await (await find(page, 'Open URL, menuitem')).click();
+  await clickOn('Open URL, menuitem');
   await byMouse;
   expect(chosen).toEqual([`Open URL in ${host.id}`]);
 

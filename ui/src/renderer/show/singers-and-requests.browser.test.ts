@@ -34,11 +34,8 @@ test('singers are added one after the other, without leaving the field', async (
     await says('[role=status]', `${name} added.`);
     await page.waitForFunction(() => document.querySelector('main input')?.matches(':focus:placeholder-shown'));
   }
-  expect(await page.$$eval('main li strong', (names) => names.map((name) => name.textContent))).toEqual([
-    'Wilhelmina',
-    'さくら',
-    'Big Dave',
-  ]);
+  const names = () => page.$$eval('main li strong', (names) => names.map((name) => name.textContent));
+  await expect.poll(names).toEqual(['Wilhelmina', 'さくら', 'Big Dave']);
 });
 
 test('by keyboard: a singer is away for 12 minutes, then on hold, then back', async () => {

@@ -26,9 +26,8 @@ export default defineConfig({
           env: { NODE_ENV: 'production' },
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // On a busy machine a browser may take long, or miss a moment: what fails twice is a fault.
+          // On a busy machine a browser may take long.
           expect: { poll: { timeout: 10_000 } },
-          retry: 1,
           // Each file starts a browser of its own, which keeps several cores busy.
           maxWorkers: 2,
           sequence: { groupOrder: 1 },

@@ -12,7 +12,7 @@ export async function saveLogo(source: string, destination: string): Promise<str
   const address = logoDataUrl(bytes);
   const temporary = `${destination}.${randomUUID()}.tmp`;
   try {
-    await writeFile(temporary, bytes, { flag: 'wx' });
+    await writeFile(temporary, bytes, { flag: 'wx', flush: true });
     await rename(temporary, destination);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
@@ -30,7 +30,7 @@ export async function loadLogo(path: string): Promise<string | null> {
   }
 }
 
-export function logoDataUrl(bytes: Buffer): string {
+function logoDataUrl(bytes: Buffer): string {
   const type = bytes.subarray(0, 8).equals(PNG_START)
     ? 'image/png'
     : bytes.subarray(0, 3).equals(JPEG_START)

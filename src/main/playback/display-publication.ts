@@ -5,13 +5,12 @@ import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
-import { performersOf } from '../../domain/show/request-status.ts';
 import { requestAvailable } from '../../domain/show/singer-availability.ts';
-import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
+import type { ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import { songAddress } from './serve-song.ts';
-import { activeRequest, needsProvider } from './song-media.ts';
+import { activeRequest, needsProvider, singersOf } from './song-media.ts';
 
 const NEXT_SINGERS = 3;
 
@@ -70,12 +69,6 @@ function nextSingers(state: ShowState, settings: Settings, now: number): readonl
     if (isVersionAllowed(state, request.versionId, settings)) turns.push(singersOf(state, request) || 'Unknown singer');
   }
   return turns;
-}
-
-function singersOf({ singers }: ShowState, request: QueueRequest): string {
-  return performersOf(request)
-    .flatMap((id) => byId.find(singers, id)?.name ?? [])
-    .join(' & ');
 }
 
 function brandingOf(settings: Settings): SingerBranding {

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { byId } from '../../domain/show/keyed-lists.ts';
+import { performersOf } from '../../domain/show/request-status.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
@@ -19,6 +20,13 @@ export function needsProvider({ source }: LibraryVersion): boolean {
 
 export function activeRequest({ playback, requests }: ShowState): QueueRequest | null {
   return (playback && byId.find(requests, playback.requestId)) ?? null;
+}
+
+/** Empty: nobody is named yet. */
+export function singersOf({ singers }: ShowState, request: QueueRequest): string {
+  return performersOf(request)
+    .flatMap((id) => byId.find(singers, id)?.name ?? [])
+    .join(' & ');
 }
 
 export interface Selection {

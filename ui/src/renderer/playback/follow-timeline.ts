@@ -2,6 +2,7 @@ import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
 import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from '../shell/host-state.ts';
+import { watchTimeline } from './watch-timeline.ts';
 
 const STEP_SECONDS = 15;
 
@@ -11,25 +12,12 @@ export function followTimeline(bridge: PageBridge, state: LiveRecord<HostState>)
     state,
     ({ show }) => [show?.playback?.generationId ?? null],
     () => {
-      let current = true;
-      let pushed = false;
       state.change({ timeline: null });
       const take = (timeline: TimelineSnapshot) => {
         const held = state.current.timeline;
-        if (current && !(held && isSameStep(held, timeline))) state.change({ timeline });
+        if (!(held && isSameStep(held, timeline))) state.change({ timeline });
       };
-      const unsubscribe = bridge.onTimeline((timeline) => {
-        pushed = true;
-        take(timeline);
-      });
-      bridge.getTimeline().then(
-        (timeline) => pushed || take(timeline),
-        () => {},
-      );
-      return () => {
-        current = false;
-        unsubscribe();
-      };
+      return watchTimeline(bridge, take, () => {});
     },
   );
 }

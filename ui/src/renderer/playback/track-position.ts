@@ -1,6 +1,7 @@
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { createLiveRecord, type LiveRecord } from '../../components/live-record.ts';
 import type { PageBridge } from '../page-bridge.ts';
+import { watchTimeline } from './watch-timeline.ts';
 
 /** Where the song is, and where the host wants it. */
 export interface TrackPosition {
@@ -35,16 +36,7 @@ export function createFollowedTrack(bridge: PageBridge, generation: string | nul
     position,
     follow() {
       if (generation === null) return () => {};
-      let pushed = false;
-      const unsubscribe = bridge.onTimeline((timeline) => {
-        pushed = true;
-        take(timeline);
-      });
-      bridge.getTimeline().then(
-        (timeline) => pushed || take(timeline),
-        () => pushed || position.change({ error: 'Playback position is unavailable.' }),
-      );
-      return unsubscribe;
+      return watchTimeline(bridge, take, () => position.change({ error: 'Playback position is unavailable.' }));
     },
     hold: (held) => position.change({ held }),
     release: () => position.change({ held: null }),

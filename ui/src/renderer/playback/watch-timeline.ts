@@ -1,0 +1,24 @@
+import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
+import type { PageBridge } from '../page-bridge.ts';
+
+/** Gives where the song is, now and whenever it changes, until the returned function is called. */
+export function watchTimeline(
+  bridge: PageBridge,
+  take: (timeline: TimelineSnapshot) => void,
+  unavailable: () => void,
+): () => void {
+  // The first answer may come too late to count.
+  let answerCounts = true;
+  const unsubscribe = bridge.onTimeline((timeline) => {
+    answerCounts = false;
+    take(timeline);
+  });
+  bridge.getTimeline().then(
+    (timeline) => answerCounts && take(timeline),
+    () => answerCounts && unavailable(),
+  );
+  return () => {
+    answerCounts = false;
+    unsubscribe();
+  };
+}

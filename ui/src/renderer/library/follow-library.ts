@@ -20,8 +20,8 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
   let askedAt = Number.NEGATIVE_INFINITY;
   follow(
     state,
-    ({ show, mediaRevision }) => [show?.versions, mediaRevision],
-    ([versions]) => {
+    (current) => [current.show?.versions, current.mediaRevision, isImporting(current)],
+    ([versions, , importing]) => {
       if (!versions) return;
       let current = true;
       const ask = () => {
@@ -31,8 +31,8 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
           () => notices.show('Filename search is unavailable.', 'error'),
         );
       };
-      // An import brings songs every second.
-      const asked = setTimeout(ask, isImporting(state.current) ? askedAt + NAMES_OF_IMPORT_MS - performance.now() : 0);
+      // An import brings songs every second; its last ones are asked for at its end.
+      const asked = setTimeout(ask, importing ? askedAt + NAMES_OF_IMPORT_MS - performance.now() : 0);
       return () => {
         current = false;
         clearTimeout(asked);

@@ -169,11 +169,10 @@ interface MediaEntries {
   readonly failed: boolean;
 }
 
-/** Read again whenever songs or their files have changed. */
+/** Read again with the file names: whenever songs or their files have changed, but not every second of an import. */
 function useMediaEntries(): MediaEntries {
   const { bridge } = useHost();
-  const versions = useHostState(({ show }) => show?.versions);
-  const mediaRevision = useHostState((state) => state.mediaRevision);
+  const fileNames = useHostState((state) => state.fileNames);
   const [read, setRead] = useState<MediaEntries>({ entries: null, failed: false });
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say that there is something new to read.
   useEffect(() => {
@@ -185,6 +184,6 @@ function useMediaEntries(): MediaEntries {
     return () => {
       current = false;
     };
-  }, [bridge, versions, mediaRevision]);
+  }, [bridge, fileNames]);
   return read;
 }

@@ -3,42 +3,25 @@ import styles from './field.module.css';
 
 interface FieldProps {
   readonly label: ReactNode;
-  /** What is wrong with the value. */
-  readonly error?: string;
 }
 
-export function TextField({ label, error, ...rest }: FieldProps & ComponentProps<'input'>) {
+export function TextField({ label, ...rest }: FieldProps & ComponentProps<'input'>) {
   return (
     <label className={styles.field}>
       {label}
-      <input className={styles.control} aria-invalid={error ? true : undefined} {...rest} />
-      {error && (
-        <span className={styles.error} role="alert">
-          {error}
-        </span>
-      )}
+      <input className={styles.control} {...rest} />
     </label>
   );
 }
 
 /** The options are its children. Enter does what it does in a text field: Space opens the list. */
-export function SelectField({ label, error, ...rest }: FieldProps & ComponentProps<'select'>) {
+export function SelectField({ label, ...rest }: FieldProps & ComponentProps<'select'>) {
   return (
     <label className={styles.field}>
       {label}
       <span className={styles.select}>
-        <select
-          className={styles.control}
-          aria-invalid={error ? true : undefined}
-          onKeyDown={submitByEnter}
-          {...rest}
-        />
+        <select className={styles.control} onKeyDown={submitByEnter} {...rest} />
       </span>
-      {error && (
-        <span className={styles.error} role="alert">
-          {error}
-        </span>
-      )}
     </label>
   );
 }

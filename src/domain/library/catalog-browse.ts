@@ -1,16 +1,10 @@
 import { hasControlCharacters } from '../../shared/control-characters.ts';
 import { hasExactKeys, isRecord } from '../../shared/record.ts';
+import { isBrandSlug } from '../songs/streaming-source.ts';
 import { isPlainText } from '../songs/text-key.ts';
 
 /** Lists every song of one artist or one brand of a catalog. */
 export type CatalogBrowseFilter = { readonly artist: string } | { readonly brand: string };
-
-const BRAND_SLUG = /^[A-Za-z0-9][A-Za-z0-9_-]{0,199}$/;
-
-/** The name by which the community catalogs know a brand. */
-export function isBrandSlug(value: unknown): value is string {
-  return typeof value === 'string' && BRAND_SLUG.test(value);
-}
 
 export function parseCatalogBrowseFilter(value: unknown): CatalogBrowseFilter | null {
   if (!isRecord(value)) return null;

@@ -2,7 +2,7 @@ import { hasControlCharacters } from '../../shared/control-characters.ts';
 import { ids } from '../show/keyed-lists.ts';
 import type { ShowState } from '../show/state.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
-import { isBrandSlug } from './catalog-browse.ts';
+import { isBrandSlug, isYouTubeId } from '../songs/streaming-source.ts';
 import { parseProducerCatalogNumber } from './catalog-number.ts';
 import { type LibraryFilter, libraryView } from './library-view.ts';
 import type { CatalogTrack } from './online-songs.ts';
@@ -62,7 +62,7 @@ function videoIdOf({ source }: LibraryVersion): string | null {
 }
 
 function isListable({ youtubeId, title, artist }: CatalogTrack): boolean {
-  return /^[\w-]{11}$/.test(youtubeId) && isSafeText(title) && title.trim() !== '' && isSafeText(artist);
+  return isYouTubeId(youtubeId) && isSafeText(title) && title.trim() !== '' && isSafeText(artist);
 }
 
 function isSafeText(text: unknown): text is string {

@@ -1,5 +1,6 @@
 import type { SourceId } from '../settings/vocabularies.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
+import { streamingKey } from '../songs/recording-key.ts';
 import { songSearchIdentity } from '../songs/song-identity.ts';
 import type { CatalogRequestTrack, ProviderCatalogSong } from './online-songs.ts';
 
@@ -35,16 +36,7 @@ export interface SearchResultRow extends LibraryResult {
 
 /** Two rows with the same identity are the same recording. */
 export function resultIdentity({ id, source }: Pick<SearchResultRow, 'id' | 'source'>): string {
-  switch (source?.provider) {
-    case 'karafun':
-      return `karafun:${source.catalog}:${source.songId}`;
-    case 'partytyme':
-      return `partytyme:${source.catalog}:${source.videoId}`;
-    case 'youtube':
-      return `youtube:${source.videoId}`;
-    default:
-      return `local:${id}`;
-  }
+  return source ? streamingKey(source) : `local:${id}`;
 }
 
 /** Numbers are compared faster than texts, and a search compares every song with every video. */

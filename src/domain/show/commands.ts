@@ -64,13 +64,14 @@ export interface CommandEnvelope {
   readonly command: ShowCommand;
 }
 
-export type CommandOf<Type extends ShowCommand['type'], Command = ShowCommand> = Command extends {
-  readonly type: infer Types;
-}
+/** The members of a union that can have this `type`, also those that share their fields with other types. */
+export type OfType<Union, Type> = Union extends { readonly type: infer Types }
   ? Type extends Types
-    ? Command
+    ? Union
     : never
   : never;
+
+export type CommandOf<Type extends ShowCommand['type']> = OfType<ShowCommand, Type>;
 
 /** Tells whether a song was queued or sung in any earlier show. */
 export interface SongHistoryLookup {

@@ -1,6 +1,6 @@
 import type { RotationMode } from '../settings/vocabularies.ts';
-import { byId } from './keyed-lists.ts';
 import { holdsTurn, isQueued } from './request-status.ts';
+import { returnAtMs } from './singer-availability.ts';
 import type { QueueRequest, ShowState } from './state.ts';
 import { SINGER_ON_HOLD } from './state.ts';
 
@@ -13,13 +13,11 @@ interface Candidate {
 export function orderedFuture(state: ShowState, mode: RotationMode, nowMs = 0): readonly QueueRequest[] {
   const firstOrders = firstOrderOfSingers(state.requests);
   const places = new Map((state.manualQueueOrder ?? []).map((id, index) => [id, index]));
-  const returnAtOf = (singerId: string | null | undefined): number =>
-    (singerId && byId.find(state.singers, singerId)?.unavailableUntilMs) || 0;
 
   const candidates: Candidate[] = [];
   state.requests.forEach((request, index) => {
     if (!isQueued(request.status)) return;
-    const returnAt = Math.max(returnAtOf(request.singerId), returnAtOf(request.coSingerId));
+    const returnAt = Math.max(returnAtMs(state, request.singerId), returnAtMs(state, request.coSingerId ?? null));
     const isAway = returnAt > nowMs || returnAt === SINGER_ON_HOLD;
     const order = request.order ?? 0;
     const position = request.singerId === null ? order : (firstOrders.get(request.singerId) ?? order);

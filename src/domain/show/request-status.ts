@@ -1,19 +1,7 @@
-import type { QueueRequest, RequestStatus } from './state.ts';
-
-const STATUSES: readonly unknown[] = [
-  'pending',
-  'accepted',
-  'staged',
-  'playing',
-  'completed',
-  'skipped',
-  'removed',
-  'rejected',
-  'withdrawn',
-] satisfies RequestStatus[];
+import { type QueueRequest, REQUEST_STATUSES, type RequestStatus } from './state.ts';
 
 export function isRequestStatus(value: unknown): value is RequestStatus {
-  return STATUSES.includes(value);
+  return REQUEST_STATUSES.some((status) => status === value);
 }
 
 /** In the queue, with a place in its order. */

@@ -23,7 +23,8 @@ export function isHeld(state: ShowState, singerId: string): boolean {
   return returnAtMs(state, singerId) === SINGER_ON_HOLD;
 }
 
-function returnAtMs(state: ShowState, singerId: string | null): number {
+/** 0 for whoever is here. */
+export function returnAtMs(state: ShowState, singerId: string | null): number {
   return (singerId === null ? undefined : byId.find(state.singers, singerId))?.unavailableUntilMs ?? 0;
 }
 

@@ -10,8 +10,19 @@ export interface Singer {
   readonly unavailableUntilMs?: number;
 }
 
-export type RequestStatus =
-  'pending' | 'accepted' | 'staged' | 'playing' | 'completed' | 'skipped' | 'removed' | 'rejected' | 'withdrawn';
+export const REQUEST_STATUSES = [
+  'pending',
+  'accepted',
+  'staged',
+  'playing',
+  'completed',
+  'skipped',
+  'removed',
+  'rejected',
+  'withdrawn',
+] as const;
+
+export type RequestStatus = (typeof REQUEST_STATUSES)[number];
 
 export interface QueueRequest {
   readonly id: string;

@@ -1,7 +1,8 @@
 import { isRecord } from '../../shared/record.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
+import { isYouTubeId } from '../songs/streaming-source.ts';
 import { allowedByPolicy } from './allowed-versions.ts';
-import { isBoolean, isDistinct, isListOf, isOptional, isText, isWholeNumber, nonempty } from './field-checks.ts';
+import { isBoolean, isDistinct, isListOf, isOptional, isWholeNumber, nonempty } from './field-checks.ts';
 import { validPoints } from './points/valid-points.ts';
 import { isActive, isQueued, isRequestStatus } from './request-status.ts';
 import type { QueueRequest, RequestStatus, ShowPolicy, ShowState, Singer } from './state.ts';
@@ -78,8 +79,7 @@ function validRequest(
     performers.every((id) => singers.has(id)) &&
     isDistinct(performers) &&
     (singerId !== null || performers.length === 0) &&
-    (catalogRequestVideoId === undefined ||
-      (isText(catalogRequestVideoId) && /^[\w-]{11}$/.test(catalogRequestVideoId))) &&
+    isOptional(catalogRequestVideoId, isYouTubeId) &&
     isRequestStatus(status) &&
     (value.round === null || isWholeNumber(value.round)) &&
     (value.order === null || isWholeNumber(value.order)) &&

@@ -26,7 +26,11 @@ export function recordingKeyFor(
   if (source === undefined) {
     return typeof fingerprint === 'string' && FINGERPRINT.test(fingerprint) ? `sha256:${fingerprint}` : null;
   }
-  if (!validStreamingSource(source)) return null;
+  return validStreamingSource(source) ? streamingKey(source) : null;
+}
+
+/** For a source that is valid. */
+export function streamingKey(source: StreamingSource): RecordingKey {
   switch (source.provider) {
     case 'youtube':
       return `youtube:${source.videoId}`;

@@ -23,12 +23,21 @@ export function validStreamingSource(value: unknown): value is StreamingSource {
     case 'youtube':
       return (
         hasOnlyKeys(value, ['provider', 'videoId', 'brandSlug']) &&
-        matches(VIDEO_ID, value.videoId) &&
-        (value.brandSlug === undefined || matches(BRAND_SLUG, value.brandSlug))
+        isYouTubeId(value.videoId) &&
+        (value.brandSlug === undefined || isBrandSlug(value.brandSlug))
       );
     default:
       return false;
   }
+}
+
+export function isYouTubeId(value: unknown): value is string {
+  return matches(VIDEO_ID, value);
+}
+
+/** The name by which the community catalogs know a brand. */
+export function isBrandSlug(value: unknown): value is string {
+  return matches(BRAND_SLUG, value);
 }
 
 function matches(pattern: RegExp, value: unknown): boolean {
@@ -39,8 +48,8 @@ function matches(pattern: RegExp, value: unknown): boolean {
 export function youtubeIdentity(input: unknown): string | null {
   if (typeof input !== 'string' || input.length > 2048) return null;
   const text = input.trim();
-  const id = VIDEO_ID.test(text) ? text : idInLink(text);
-  return id !== null && VIDEO_ID.test(id) ? id : null;
+  const id = isYouTubeId(text) ? text : idInLink(text);
+  return isYouTubeId(id) ? id : null;
 }
 
 function idInLink(text: string): string | null {

@@ -5,7 +5,7 @@ import { bySingerId } from '../keyed-lists.ts';
 import type { PointsAccount, PointsLedger } from '../state.ts';
 
 const FIRST_CREDITS = 3;
-const MAX_CREDITS = 5;
+export const MAX_CREDITS = 5;
 
 export function checkIdentity(value: unknown): void {
   if (!shortString(value)) throw new Refusal('Invalid points identity.');

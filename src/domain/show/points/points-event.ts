@@ -1,3 +1,5 @@
+import type { OfType } from '../commands.ts';
+
 export type ApplauseActor = { readonly role: 'singer'; readonly singerId: string } | { readonly role: 'host' };
 
 /**
@@ -52,13 +54,7 @@ export type PointsEvent =
     }
   | { readonly type: 'photo' | 'suggestion'; readonly eventId: string; readonly singerId: string };
 
-export type PointsEventOf<Type extends PointsEvent['type'], Event = PointsEvent> = Event extends {
-  readonly type: infer Types;
-}
-  ? Type extends Types
-    ? Event
-    : never
-  : never;
+export type PointsEventOf<Type extends PointsEvent['type']> = OfType<PointsEvent, Type>;
 
 export interface PointsOptions {
   readonly pointsEnabled: boolean;

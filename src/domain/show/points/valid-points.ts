@@ -1,8 +1,7 @@
 import { isRecord } from '../../../shared/record.ts';
 import { isBoolean, isDistinct, isListOf, isOptional, isText, isWholeNumber, nonempty } from '../field-checks.ts';
 import type { PointsLedger } from '../state.ts';
-
-const MAX_CREDITS = 5;
+import { MAX_CREDITS } from './accounts.ts';
 
 /** The rules of a stored ledger. `singerIds` are all the singers that the show ever had. */
 export function validPoints(value: unknown, showId: string, singerIds: ReadonlySet<unknown>): value is PointsLedger {

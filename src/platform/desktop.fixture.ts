@@ -24,7 +24,7 @@ export async function startTestDesktop(
 ): Promise<TestDesktop> {
   const folder = await mkdtemp(join(tmpdir(), 'melvane-desktop-'));
   const pagesFolder = join(folder, 'pages');
-  for (const [name, content] of Object.entries(pages)) {
+  for (const [name, content] of Object.entries({ 'system.js': '', ...pages })) {
     await mkdir(dirname(join(pagesFolder, name)), { recursive: true });
     await writeFile(join(pagesFolder, name), content);
   }

@@ -1,18 +1,9 @@
+import type { DrawnMessageBox } from '../shared/drawn-message-box.ts';
 import type { AppWindow } from './platform.ts';
 
-export interface MessageBox {
-  readonly kind: 'none' | 'information' | 'question' | 'warning' | 'error';
+export interface MessageBox extends Omit<DrawnMessageBox, 'alone'> {
   /** A PNG or SVG file shown in place of the sign of the kind; null: none. */
   readonly picture: string | null;
-  readonly title: string;
-  readonly message: string;
-  readonly detail: string;
-  /** At least one. */
-  readonly buttons: readonly string[];
-  /** Index of the button that Enter presses. */
-  readonly default: number;
-  /** Index that Escape and the closing of the box give. */
-  readonly cancel: number;
 }
 
 export interface FileFilter {
@@ -21,7 +12,7 @@ export interface FileFilter {
   readonly extensions: readonly string[];
 }
 
-interface FileQuestion {
+export interface FileQuestion {
   readonly title: string;
   /** Text of the main button. */
   readonly button: string;

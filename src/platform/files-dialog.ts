@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { DrawnFileDialog, FileAnswer, FileTask } from '../shared/drawn-files.ts';
 import { Refusal } from '../shared/refusal.ts';
-import type { FileDialogs, FileFilter } from './dialogs.ts';
+import type { FileDialogs, FileFilter, FileQuestion } from './dialogs.ts';
 import { askUser } from './dialogs-asking.ts';
 import { decide, typedPath } from './files-choice.ts';
 import { nameOf, readFolder, refusalFor } from './files-folder.ts';
@@ -11,13 +11,6 @@ import { findPlaces } from './files-places.ts';
 import { parseFileChoice, parseFolderRequest, parseNewFolderRequest } from './files-requests.ts';
 import type { AppWindow } from './platform.ts';
 import type { SystemLayer } from './system-layer.ts';
-
-interface Question {
-  readonly title: string;
-  readonly button: string;
-  readonly startAt: string | null;
-  readonly filters: readonly FileFilter[];
-}
 
 /** A dialog that is open. Its window names files; only this side makes paths of them and lets them count. */
 interface OpenDialog {
@@ -68,7 +61,7 @@ export function createFileDialogs(layer: SystemLayer): FileDialogs {
     });
   });
 
-  const ask = async (window: AppWindow, task: FileTask, question: Question, mayReplace: boolean) => {
+  const ask = async (window: AppWindow, task: FileTask, question: FileQuestion, mayReplace: boolean) => {
     const { title, button, filters } = question;
     const start = await findStart(question.startAt, lastFolder, home);
     const dialog = ++lastDialog;

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
 import { isWithoutScreen } from './browser.ts';
@@ -42,7 +42,7 @@ export async function startDesktop(
     browserFolder: join(profileFolder, 'browser'),
     startPage: options,
     icon: `data:image/svg+xml;base64,${icon}`,
-    layerScript: () => (existsSync(layerFile) ? readFileSync(layerFile, 'utf8') : ''),
+    layerScript: () => readFileSync(layerFile, 'utf8'),
   });
   const screens = watchScreens();
   const firstPage = await windows.somePage().catch(async (error: unknown) => {

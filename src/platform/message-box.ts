@@ -9,7 +9,7 @@ import type { SystemLayer } from './system-layer.ts';
 const width = 460;
 
 async function draw(box: MessageBox, alone: boolean): Promise<DrawnMessageBox> {
-  if (box.picture === null) return { ...box, picture: null, alone };
+  if (box.picture === null) return { ...box, alone };
   const type = extname(box.picture).toLowerCase() === '.svg' ? 'image/svg+xml' : 'image/png';
   const picture = `data:${type};base64,${await readFile(box.picture, 'base64')}`;
   return { ...box, picture, alone };

@@ -17,7 +17,15 @@ export function createSystemDesk(layerOf: (window: AppWindow) => Wire | null): S
     return handler(window, value);
   };
   return {
-    answer,
+    async answer(...question) {
+      try {
+        return await answer(...question);
+      } catch (error) {
+        // The layer can't tell anybody: its console is the browser's, which nobody sees.
+        reportFault(error);
+        throw error;
+      }
+    },
     hear(window, kind, values) {
       answer(window, kind, values).catch(reportFault);
     },

@@ -6,8 +6,11 @@ export interface DrawnMessageBox {
   readonly title: string;
   readonly message: string;
   readonly detail: string;
+  /** At least one. */
   readonly buttons: readonly string[];
+  /** Index of the button that Enter presses. */
   readonly default: number;
+  /** Index that Escape and the closing of the box give. */
   readonly cancel: number;
   /** True in a small window of its own, which it fills. */
   readonly alone: boolean;

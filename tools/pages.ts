@@ -50,9 +50,10 @@ export default async function buildPages(): Promise<void> {
   // Otherwise a build for tests, or for a developer who has set another, would hold React's slower development form.
   process.env.NODE_ENV = 'production';
   const { build } = await import('vite');
-  const modes = existsSync(join(root, 'ui/src/system/index.ts')) ? ['pages', 'system'] : ['pages'];
   const built = await Promise.all(
-    modes.map((mode) => build({ configFile: join(root, 'ui/vite.config.ts'), mode, build: { write: false } })),
+    ['pages', 'system'].map((mode) =>
+      build({ configFile: join(root, 'ui/vite.config.ts'), mode, build: { write: false } }),
+    ),
   );
   const files = built.flat().flatMap((result) => ('output' in result ? result.output : []));
   const contentOf = (file: (typeof files)[number]) => (file.type === 'chunk' ? file.code : file.source);

@@ -103,7 +103,10 @@ export const library = {
   getLibraryFilenames: request<readonly [], Readonly<Record<string, string>>>('host:get-library-filenames'),
   getLibraryMediaEntries: request<readonly [], readonly LibraryMediaEntry[]>('host:get-library-media-entries'),
   /** Version ids; null when the files could not be looked at now. */
-  getMissingLocalMedia: request<readonly [], readonly string[] | null>('host:get-missing-local-media'),
+  getMissingLocalMedia: {
+    ...request<readonly [], readonly string[] | null>('host:get-missing-local-media'),
+    record: 'host:missing-local-media',
+  },
   /** Null: too many are being read; ask again later. */
   getLibraryMetadata: request<readonly [ids: readonly string[], dateOnly?: boolean], LibraryMediaDetailsById | null>(
     'host:get-library-metadata',

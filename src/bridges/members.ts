@@ -10,7 +10,7 @@ export interface RequestMember<Arguments extends readonly unknown[], Reply> {
   /** Sent after the page's own arguments. */
   readonly append?: readonly unknown[];
   /**
-   * A listener's channel, on which the reply travels as a record: what the page holds of it already isn't sent again.
+   * The channel on which a reply that is a record or a list travels: what the page holds of it already isn't sent again.
    */
   readonly record?: string;
   /** Never there: it carries the types. */

@@ -1,5 +1,4 @@
 import type { OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
-import { isRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Running } from './running.ts';
 
@@ -27,7 +26,7 @@ export function createWindowChannels(running: Running): WindowChannels {
       messages.handle(member.channel, async (sender, ...values) => {
         if (sender.window !== running.hostWindow) throw new Refusal('Operation unavailable');
         const reply = await handler(...unparsed<Values>(values));
-        if (member.record === undefined || !isRecord(reply)) return reply;
+        if (member.record === undefined || typeof reply !== 'object' || reply === null) return reply;
         return void sender.window.sendRecord(member.record, reply);
       });
     },

@@ -1,8 +1,8 @@
 /** One function of a bridge: what it does when the page calls it. */
 export type BridgeMember =
   /**
-   * Sends its arguments, then `append`, and returns a promise of the reply. With `record` that is the record which the
-   * pushes on this channel have built: whoever answers sends it there first.
+   * Sends its arguments, then `append`, and returns a promise of the reply. With `record` an empty reply stands for
+   * the record which the pushes on this channel have built: whoever answers sends it there first.
    */
   | {
       readonly kind: 'request';

@@ -182,7 +182,8 @@ test('a page can neither change its bridge nor reach what lies under it; an inne
 
 test('of a large record only the changes travel, and the page keeps what stayed the same', async () => {
   const rows = Array.from({ length: 2_000 }, (_, id) => ({ id, tags: [`tag ${id}`] }));
-  runtime.desktop.messages.handle('get-record', ({ window }) => window.sendRecord('record', { rows }));
+  let known = true;
+  runtime.desktop.messages.handle('get-record', ({ window }) => (known ? window.sendRecord('record', { rows }) : null));
   const results = page.evaluate(
     () =>
       new Promise((resolve) => {
@@ -201,6 +202,8 @@ test('of a large record only the changes travel, and the page keeps what stayed 
   const moved = [...changed.slice(1), { id: -1, tags: [] }];
   for (const state of [changed, moved]) host.sendRecord('record', { rows: state });
   expect(await results).toEqual({ same: [0, 1_999, 1_999], rows: moved });
+  known = false;
+  expect(await page.evaluate(() => app.getRecord())).toBeNull();
 
   const whole = page.waitForFunction(() => Reflect.get(window, 'received'));
   await host.load();

@@ -84,7 +84,7 @@ export function buildBridge(
       const { append = [], record } = member;
       return async (...values: readonly unknown[]) => {
         const reply = await wire.ask(channel, [...values, ...append]);
-        return record === undefined ? reply : records.get(record);
+        return reply === undefined && record !== undefined ? records.get(record) : reply;
       };
     }
     if (kind === 'one-way') return (...values: readonly unknown[]) => wire.tell(channel, values);

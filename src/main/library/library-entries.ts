@@ -3,9 +3,9 @@ import { dirname, isAbsolute } from 'node:path';
 import type { LibraryMediaEntry } from '../../bridges/library.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { filenameOf } from '../store/media-rows.ts';
 import type { LibraryRunning } from './library-running.ts';
 import { isLocalSong } from './local-song.ts';
-import { filenameOf } from './media-location.ts';
 
 /** Where the host's own songs lie. A converted song is where the file is that it was made from. */
 export function libraryMediaEntries({ state, store }: LibraryRunning): readonly LibraryMediaEntry[] {

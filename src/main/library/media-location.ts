@@ -31,8 +31,3 @@ function reasonIn(status: Stats): MediaLocationReason | null {
 function reasonOf(error: unknown): MediaLocationReason {
   return ['ENOENT', 'ENOTDIR'].includes(errorCode(error)) ? 'missing' : 'unavailable';
 }
-
-/** The last part of a path, whichever computer it comes from. */
-export function filenameOf(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
-}

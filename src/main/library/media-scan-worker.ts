@@ -1,8 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import { parentPort } from 'node:worker_threads';
 import type { MediaReviewIssue } from '../../bridges/library.ts';
-import { readMediaLocations } from '../store/media-rows.ts';
+import { filenameOf, readMediaLocations } from '../store/media-rows.ts';
 import { openShowFile } from '../store/show-file.ts';
-import { filenameOf, inspectMediaLocationNow } from './media-location.ts';
+import { inspectMediaLocationNow } from './media-location.ts';
 
 export interface ScanOrder {
   readonly database: string;
@@ -10,7 +11,11 @@ export interface ScanOrder {
   readonly songs: readonly string[] | null;
 }
 
+/** Null: the same issues as last time, of which there were none before the first. */
+export type ScanAnswer = readonly MediaReviewIssue[] | null;
+
 let songs: readonly string[] = [];
+let told: readonly MediaReviewIssue[] = [];
 
 /** Looks at the files of many songs, one after the other. */
 function scan(database: string): readonly MediaReviewIssue[] {
@@ -32,5 +37,8 @@ function pathsIn(database: string): ReadonlyMap<string, string> {
 
 parentPort?.on('message', (order: ScanOrder) => {
   songs = order.songs ?? songs;
-  parentPort?.postMessage(scan(order.database));
+  const issues = scan(order.database);
+  const answer: ScanAnswer = isDeepStrictEqual(issues, told) ? null : issues;
+  told = issues;
+  parentPort?.postMessage(answer);
 });

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { MediaReviewIssue, MediaReviewResult } from '../../bridges/library.ts';
-import type { ScanOrder } from './media-scan-worker.ts';
+import type { ScanAnswer, ScanOrder } from './media-scan-worker.ts';
 
 interface RunningScan extends PromiseWithResolvers<readonly MediaReviewIssue[] | null> {
   readonly id: string;
@@ -11,6 +11,8 @@ export class MediaScan {
   #thread: Worker | null = null;
   /** The thread has them already. */
   #songs: readonly string[] | null = null;
+  /** The same list for as long as the thread finds the same. */
+  #issues: readonly MediaReviewIssue[] = [];
   #current: RunningScan | null = null;
 
   /** `songs` are ids of versions; the show in `database` tells where their files are. */
@@ -49,11 +51,16 @@ export class MediaScan {
       current()?.reject(new Error('The song files could not be looked at.', { cause }));
       if (this.#thread === thread) this.#thread = null;
     };
-    thread.on('message', (issues: readonly MediaReviewIssue[]) => current()?.resolve(issues));
+    thread.on('message', (answer: ScanAnswer) => {
+      if (this.#thread !== thread) return;
+      this.#issues = answer ?? this.#issues;
+      this.#current?.resolve(this.#issues);
+    });
     thread.on('error', end);
     thread.on('exit', end);
     this.#thread = thread;
     this.#songs = null;
+    this.#issues = [];
     return thread;
   }
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import type { MediaReviewResult } from '../../bridges/library.ts';
+import type { MediaReviewIssue, MediaReviewResult } from '../../bridges/library.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
 import type { LibraryRunning } from './library-running.ts';
 import { isLocalSong, localSong } from './local-song.ts';
@@ -23,6 +23,7 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
   const reviewed = new MediaScan();
   const listed = new MediaScan();
   const visibleIds = createVisibleIds(running);
+  const missingIds = createMissingIds();
   const database = join(running.profileFolder, 'show.sqlite');
 
   return {
@@ -40,7 +41,7 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
       if (running.shuttingDown) return null;
       const result = await listed.scan(randomUUID(), database, visibleIds());
       if (result.status !== 'completed') return null;
-      return result.issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+      return missingIds(result.issues);
     },
     async refusalToQueue(versionId) {
       if (localSong(running.state, versionId) === null) return null;
@@ -60,6 +61,19 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
 
 function isReviewId(id: unknown): id is string {
   return typeof id === 'string' && id.length === 36;
+}
+
+/** The same list for the same issues: the host window, which asks all the time, then gets nothing anew. */
+function createMissingIds(): (issues: readonly MediaReviewIssue[]) => readonly string[] {
+  let seen: readonly MediaReviewIssue[] = [];
+  let missing: readonly string[] = [];
+  return (issues) => {
+    if (issues !== seen) {
+      seen = issues;
+      missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+    }
+    return missing;
+  };
 }
 
 /** Of the local songs that the host sees: the same list for as long as neither songs nor preferences change. */

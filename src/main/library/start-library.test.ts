@@ -135,7 +135,10 @@ test('a moved song is missing, can not be queued, and comes back with its reques
   const moved = join(trial.folder, 'Moved.mp4');
   renameSync(path, moved);
 
-  expect(await ask(library.getMissingLocalMedia)).toEqual([id]);
+  const missing = await ask(library.getMissingLocalMedia);
+  expect(missing).toEqual([id]);
+  // The very same list, so the window isn't sent it again.
+  expect(await ask(library.getMissingLocalMedia)).toBe(missing);
   expect(await ask(library.reviewMedia, crypto.randomUUID())).toEqual({
     status: 'completed',
     checked: 2,

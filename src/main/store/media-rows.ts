@@ -111,6 +111,11 @@ export function readMediaLocations(db: DatabaseSync): readonly MediaLocation[] {
   }));
 }
 
+/** The last part of a path, whichever computer it comes from. */
+export function filenameOf(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+}
+
 export function readMediaSource(db: DatabaseSync, id: string): string | null {
   const row = db.prepare('SELECT source_path FROM library_media_origins WHERE version_id = ?').get(id);
   return row === undefined ? null : textOf(row.source_path);

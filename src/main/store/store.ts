@@ -15,6 +15,7 @@ import {
   deleteMedia,
   deleteOrigin,
   detachMedia,
+  filenameOf,
   type MediaLocation,
   type MediaRecord,
   type MediaRow,
@@ -236,8 +237,9 @@ export class Store {
 
   /** Names without their folders, which never leave the store this way. */
   mediaFilenames(): ReadonlyMap<string, string> {
-    const nameOf = (path: string) => path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
-    return new Map(readMediaLocations(this.#db).map(({ id, path, sourcePath }) => [id, nameOf(sourcePath ?? path)]));
+    return new Map(
+      readMediaLocations(this.#db).map(({ id, path, sourcePath }) => [id, filenameOf(sourcePath ?? path)]),
+    );
   }
 
   localSongRatings(keys: unknown): readonly SongRating[] {

@@ -16,6 +16,7 @@ import { profileFolder } from './shell/profile-folder.ts';
 import { createRunning, noParts } from './shell/running-parts.ts';
 import { silenceWindows } from './shell/silence-windows.ts';
 import { startShow } from './start-show.ts';
+import { reasonOf } from './store/file-failure.ts';
 
 const application = createApplication(readApplicationFacts(resolve(import.meta.dirname, '../..')));
 const { facts } = application;
@@ -70,7 +71,6 @@ async function tellOfFailedStart(error: unknown): Promise<void> {
   entrance.dismissSplash();
   parts.diagnostics?.record('startup-failed');
   console.error('Unable to start application:', error);
-  const reason = error instanceof Error ? error.message : String(error);
-  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reason).catch(running.reportFault);
+  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reasonOf(error)).catch(running.reportFault);
   application.quit();
 }

@@ -1,4 +1,5 @@
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../domain/settings/shortcuts.ts';
+import { reasonOf } from '../store/file-failure.ts';
 import { readShortcuts, writeShortcuts } from '../store/shortcuts-file.ts';
 
 /** The keys of this run and their file. */
@@ -16,7 +17,7 @@ export function openKeyboardShortcuts(path: string): KeyboardShortcuts {
   try {
     current = readShortcuts(path);
   } catch (failure) {
-    error = failure instanceof Error ? failure.message : String(failure);
+    error = reasonOf(failure);
   }
   return {
     get current() {

@@ -38,13 +38,13 @@ export function buildLibraryResults(
     results.push(withFacts(version));
   }
   if (catalogTracks.length > 0) {
-    const owned = new Set(versions.map(videoIdOf));
-    const allowedByVideo = new Map(allowed.toReversed().map((version) => [videoIdOf(version), version]));
+    const owned = versionsByVideo(versions, facts);
+    const playable = versionsByVideo(allowed, facts);
     const hidesNewVideos = policy.ageRestricted || policy.includeVersionIds !== null;
     for (const track of catalogTracks) {
       const { youtubeId } = track;
       if (!isListable(track) || listed.has(youtubeId)) continue;
-      const version = allowedByVideo.get(youtubeId);
+      const version = playable.get(youtubeId);
       const isNew =
         !owned.has(youtubeId) && !hidesNewVideos && !ids.has(policy.excludeVersionIds, catalogId(youtubeId));
       if (!version && !isNew) continue;
@@ -59,6 +59,19 @@ const catalogId = (youtubeId: string) => `catalog:youtube:${youtubeId}`;
 
 function videoIdOf({ source }: LibraryVersion): string | null {
   return source?.provider === 'youtube' ? source.videoId : null;
+}
+
+/** The first version of each of these videos. Most songs of a large library are none of them. */
+function versionsByVideo(
+  versions: readonly LibraryVersion[],
+  videos: ReadonlyMap<string, unknown>,
+): ReadonlyMap<string, LibraryVersion> {
+  const found = new Map<string, LibraryVersion>();
+  for (const version of versions) {
+    const videoId = videoIdOf(version);
+    if (videoId !== null && videos.has(videoId) && !found.has(videoId)) found.set(videoId, version);
+  }
+  return found;
 }
 
 function isListable({ youtubeId, title, artist }: CatalogTrack): boolean {

@@ -1,3 +1,4 @@
+import { compareTexts } from '../../../src/domain/library/text-order.ts';
 import type { DrawnFileDialog, FileTask, FolderView } from '../../../src/shared/drawn-files.ts';
 
 export interface FileRow {
@@ -7,11 +8,9 @@ export interface FileRow {
 
 type Filter = DrawnFileDialog['filters'][number];
 
-const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
-
 /** In the order in which the dialog shows them. Sorting 50,000 names takes a moment: once for each folder. */
 export function sortFolder(view: FolderView): FolderView {
-  return { ...view, folders: view.folders.toSorted(byName.compare), files: view.files.toSorted(byName.compare) };
+  return { ...view, folders: view.folders.toSorted(compareTexts), files: view.files.toSorted(compareTexts) };
 }
 
 export function rowsOf(view: FolderView, task: FileTask, filter: Filter | null): readonly FileRow[] {

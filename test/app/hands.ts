@@ -22,6 +22,14 @@ export async function click(host: Page, name: string, role: string, count = 1): 
   await host.locator(place(name, role)).click({ count });
 }
 
+/** The warning that stands on the host window, which is read and put away. */
+export async function readWarning(host: Page): Promise<string | undefined> {
+  const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
+  const message = await button?.evaluate((element) => element.closest('[role], dialog')?.textContent);
+  await button?.press('Enter');
+  return message ?? undefined;
+}
+
 export const mouse: Hands = {
   async chooseFromMenu(host, menu, item) {
     await click(host, menu, 'menuitem');

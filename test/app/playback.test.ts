@@ -5,6 +5,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
+import { readWarning } from './hands.ts';
 import { prepareNight, songFile } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -32,14 +33,6 @@ const playPause = (host: Page) => host.evaluate(() => qmr.playPause());
 const positionOf = (host: Page) => host.evaluate(() => qmr.getTimeline().then(({ position }) => position));
 const statusOf = (host: Page) => host.evaluate(() => qmr.getState().then(({ playback }) => playback?.status));
 const isPaused = (display: Page) => display.evaluate(() => document.querySelector('video')?.paused);
-
-/** The warning that stands on the host window, which is read and put away. */
-async function warningOn(host: Page): Promise<string | undefined> {
-  const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
-  const message = await button?.evaluate((element) => element.closest('[role], dialog')?.textContent);
-  await button?.press('Enter');
-  return message ?? undefined;
-}
 
 test('two singers with three songs each are sung in fair rounds after one Play', async () => {
   const songs = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, seconds: 1 }));
@@ -84,7 +77,7 @@ test('a song survives the death of the application, of the singer display, and t
 
   const session = await display.createCDPSession();
   session.send('Page.crash').catch(() => {});
-  expect(await warningOn(app.host)).toContain('Singer display closed');
+  expect(await readWarning(app.host)).toContain('Singer display closed');
   expect(await statusOf(app.host)).toBe('paused');
   expect(await playPause(app.host)).toEqual({ ok: true });
   const reopened = await app.display();
@@ -94,7 +87,7 @@ test('a song survives the death of the application, of the singer display, and t
   const { screenInfos } = await desktop.send('Emulation.getScreenInfos');
   const ofSingers = screenInfos.find(({ isPrimary }) => !isPrimary);
   await desktop.send('Emulation.removeScreen', { screenId: ofSingers?.id ?? '' });
-  expect(await warningOn(app.host)).toContain('Singer display closed');
+  expect(await readWarning(app.host)).toContain('Singer display closed');
   expect(await isPaused(reopened)).toBe(true);
   expect(await playPause(app.host)).toEqual({ ok: true });
   await expect.poll(() => isPaused(reopened), patiently).toBe(false);
@@ -134,7 +127,7 @@ test('files that change, hasty hands, and a stop while a large file is checked',
     const { generation } = await qmr.getTimeline();
     await qmr.seek({ generation: generation ?? '', position: 50 });
   });
-  expect(await warningOn(app.host)).toContain('Song source changed or became unavailable');
+  expect(await readWarning(app.host)).toContain('Song source changed or became unavailable');
   expect(await statusOf(app.host)).toBe('paused');
   expect(await app.quit()).toBe(0);
 });

@@ -5,6 +5,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts';
+import { readWarning } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -67,10 +68,9 @@ test('a song is seen and heard, also behind a closed display, and pauses with a 
   expect(await song()).toMatchObject({ paused: false });
 
   unplugRoom();
-  const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
-  const warning = await button?.evaluate((element) => element.closest('[role], dialog')?.textContent);
-  expect(warning).toContain('Audio devices changed. Check the output in Preferences, then resume when ready.');
-  await button?.press('Enter');
+  expect(await readWarning(host)).toContain(
+    'Audio devices changed. Check the output in Preferences, then resume when ready.',
+  );
   expect(await song()).toMatchObject({ paused: true });
   expect(await host.evaluate(() => qmr.getState().then(({ playback }) => playback?.status))).toBe('paused');
 

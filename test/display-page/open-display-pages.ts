@@ -1,17 +1,16 @@
 import { once } from 'node:events';
-import { createReadStream, existsSync, statSync } from 'node:fs';
+import { createReadStream, statSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { build } from 'vite';
 import { displayBridge } from '../../src/bridges/display-bridge.ts';
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from '../../src/bridges/display-event.ts';
 import type { DisplayPlayback, DisplayState } from '../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { DEFAULT_SHORTCUTS } from '../../src/domain/settings/shortcuts.ts';
-import { browserPlaces } from '../../src/shared/browser-places.ts';
+import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
 
 export interface DisplayPage {
   readonly page: Page;
@@ -40,31 +39,23 @@ declare global {
 }
 
 const ORIGIN = 'http://app.melvane.localhost';
-const TYPES: Readonly<Record<string, string>> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.woff2': 'font/woff2',
-};
 
 /**
  * The singer display's page as the application serves it, in a real browser with a stand-in for its bridge. The address
  * "qmr-media://play/a" gives the file "a.mp4" of the given folder.
  */
 export async function openDisplayPages(songs: string): Promise<DisplayPages> {
-  const files = await buildPage();
+  const files = await buildPage('display', []);
   const server = createServer(({ url = '/', headers }, response) => {
     const name = new URL(url, ORIGIN).pathname.slice(1);
     const song = /^qmr-media\/play\/(\w+)$/.exec(name)?.[1];
     if (song) return void sendSong(join(songs, `${song}.mp4`), headers.range, response);
-    const content = files.get(name);
-    response.writeHead(content === undefined ? 404 : 200, { 'content-type': TYPES[extname(name)] ?? 'text/plain' });
-    response.end(content);
+    sendFile(files, name, response);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   const browser = await puppeteer.launch({
-    executablePath: browserPlaces(process.platform, process.env).find((place) => existsSync(place)) ?? 'chromium',
+    executablePath: browserPath(),
     args: [
       `--host-resolver-rules=MAP app.melvane.localhost:80 127.0.0.1:${port}`,
       '--autoplay-policy=no-user-gesture-required',
@@ -118,18 +109,6 @@ export async function openDisplayPages(songs: string): Promise<DisplayPages> {
       server.close();
     },
   };
-}
-
-async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
-  const sources = join(import.meta.dirname, '../../ui/src');
-  const built = await build({
-    configFile: false,
-    root: sources,
-    logLevel: 'warn',
-    build: { write: false, minify: false, rolldownOptions: { input: join(sources, 'display/index.html') } },
-  });
-  const outputs = [built].flat().flatMap((result) => ('output' in result ? result.output : []));
-  return new Map(outputs.map((file) => [file.fileName, file.type === 'chunk' ? file.code : file.source]));
 }
 
 async function sendSong(path: string, range: string | undefined, response: ServerResponse): Promise<void> {

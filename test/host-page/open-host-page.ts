@@ -1,13 +1,11 @@
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import puppeteer, { type Page } from 'puppeteer-core';
-import { build } from 'vite';
+import type { Plugin } from 'vite';
 import type { SettingsPatch } from '../../src/domain/settings/settings.ts';
-import { browserPlaces } from '../../src/shared/browser-places.ts';
+import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
 
 export interface HostPageOptions {
   readonly show: 'small' | 'large' | 'empty';
@@ -25,27 +23,32 @@ export interface OpenHostPage {
   close(): Promise<void>;
 }
 
-const root = join(import.meta.dirname, '../..');
-const TYPES: Readonly<Record<string, string>> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.woff2': 'font/woff2',
+/** Before anything of the page itself. */
+const STAND_IN: Plugin = {
+  name: 'stand-in',
+  transformIndexHtml: {
+    order: 'pre',
+    handler: () => [
+      {
+        tag: 'script',
+        attrs: { type: 'module', src: '../../../test/host-page/stand-in.ts' },
+        injectTo: 'head-prepend',
+      },
+    ],
+  },
 };
 
 /** The real page of the host window in a real browser, with `stand-in.ts` in place of the main process. */
 export async function openHostPage(options: HostPageOptions): Promise<OpenHostPage> {
-  const files = await buildPage();
+  const files = new Map([...(await buildPage('renderer', [react(), STAND_IN])), ['favicon.ico', '']]);
   const server = createServer((request, response) => {
     const name = new URL(request.url ?? '/', 'http://localhost').pathname.slice(1);
-    const content = name === 'favicon.ico' ? '' : files.get(name);
-    response.writeHead(content === undefined ? 404 : 200, { 'content-type': TYPES[extname(name)] ?? 'text/plain' });
-    response.end(content);
+    sendFile(files, name, response);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   const browser = await puppeteer.launch({
-    executablePath: browserPlaces(process.platform, process.env).find((place) => existsSync(place)) ?? 'chromium',
+    executablePath: browserPath(),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
     ignoreDefaultArgs: ['--hide-scrollbars'],
     defaultViewport: null,
@@ -75,34 +78,4 @@ export async function openHostPage(options: HostPageOptions): Promise<OpenHostPa
     await close();
     throw error;
   }
-}
-
-async function buildPage(): Promise<ReadonlyMap<string, string | Uint8Array>> {
-  const sources = join(root, 'ui/src');
-  // As in the application, also when tests run it.
-  process.env.NODE_ENV = 'production';
-  const built = await build({
-    configFile: false,
-    root: sources,
-    logLevel: 'warn',
-    plugins: [
-      react(),
-      {
-        name: 'stand-in',
-        transformIndexHtml: {
-          order: 'pre',
-          handler: () => [
-            {
-              tag: 'script',
-              attrs: { type: 'module', src: '../../../test/host-page/stand-in.ts' },
-              injectTo: 'head-prepend',
-            },
-          ],
-        },
-      },
-    ],
-    build: { write: false, minify: false, rolldownOptions: { input: join(sources, 'renderer/index.html') } },
-  });
-  const outputs = [built].flat().flatMap((result) => ('output' in result ? result.output : []));
-  return new Map(outputs.map((file) => [file.fileName, file.type === 'chunk' ? file.code : file.source]));
 }

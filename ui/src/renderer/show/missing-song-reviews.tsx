@@ -31,7 +31,7 @@ export function MissingSongReviews() {
 
 const ROW_HEIGHT = 52;
 
-export const MISSING_SONG_STATUS_LABELS: Readonly<Record<MissingSongStatus, string>> = {
+const MISSING_SONG_STATUS_LABELS: Readonly<Record<MissingSongStatus, string>> = {
   pending: 'Pending',
   reviewing: 'Reviewing',
   fulfilled: 'Fulfilled',

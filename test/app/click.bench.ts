@@ -21,7 +21,7 @@ export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-click-'));
   const state = largeShow();
   writeProfile(profile, state);
-  const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }], args: [] });
+  const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const display = await app.display();
     await app.host.evaluate(async () => {

@@ -20,7 +20,7 @@ const SILENCE_MS = 60_000;
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-frame-'));
   writeProfile(profile);
-  const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }], args: [] });
+  const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const { host } = app;
     const display = await app.display();

@@ -7,7 +7,7 @@ import { startApp } from './start-app.ts';
 test('the host gives a name once, and finds the window as it was left', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'melvane-test-'));
   onTestFinished(() => rm(profile, { recursive: true, force: true }));
-  const options = { profile, screens: [{ width: 1440, height: 900 }], args: [] };
+  const options = { profile, screens: [{ width: 1440, height: 900 }] };
 
   const first = await startApp(options);
   const { host } = first;

@@ -18,7 +18,7 @@ afterEach(async () => {
 });
 
 async function start(): Promise<StartedApp> {
-  app = await startApp({ profile, screens: [{ width: 1440, height: 900 }], args: [] });
+  app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
   return app;
 }
 const patiently = { timeout: 20_000 };

@@ -22,7 +22,7 @@ afterEach(async () => {
 });
 
 async function start(): Promise<Page> {
-  app = await startApp({ profile: join(home, 'profile'), screens: [{ width: 1440, height: 900 }], args: [] });
+  app = await startApp({ profile: join(home, 'profile'), screens: [{ width: 1440, height: 900 }] });
   await app.host.waitForSelector('main h2');
   return app.host;
 }

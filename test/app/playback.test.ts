@@ -24,7 +24,7 @@ const patiently = { timeout: 20_000 };
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';
 
 async function startNight(): Promise<{ readonly app: StartedApp; readonly display: Page }> {
-  const app = await startApp({ profile, screens, args: [] });
+  const app = await startApp({ profile, screens });
   onTestFinished(app.kill);
   return { app, display: await app.display() };
 }

@@ -27,7 +27,7 @@ test('the singer display plays on the output that was chosen by name, and the me
   sound.plugIn('Booth');
   sound.plugIn('Stage');
   prepareNight(profile, { songs: [{ id: 'a', seconds: 20 }], requests: [['Ana', 'a']], settings: {} });
-  started = await startApp({ profile, screens: [{ width: 1440, height: 900 }], args: [] });
+  started = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
   const { host } = started;
 
   await host.locator('[aria-label="Preferences"]').click();

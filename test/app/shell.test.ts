@@ -31,7 +31,7 @@ afterEach(async () => {
 });
 
 async function start(): Promise<StartedApp> {
-  started = await startApp({ profile, screens, args: [] });
+  started = await startApp({ profile, screens });
   return started;
 }
 const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');

@@ -23,7 +23,7 @@ let profile = '';
 let app: StartedApp;
 beforeEach(async () => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-display-'));
-  app = await startApp({ profile, screens, args: [] });
+  app = await startApp({ profile, screens });
 });
 afterEach(async () => {
   await app.kill();

@@ -32,7 +32,7 @@ beforeAll(async () => {
     requests,
     settings: { showNextSingers: true },
   });
-  app = await startApp({ profile, screens: [{ width: 1280, height: 720 }], args: [] });
+  app = await startApp({ profile, screens: [{ width: 1280, height: 720 }] });
   display = await app.display();
 });
 afterAll(async () => {

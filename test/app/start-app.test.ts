@@ -6,7 +6,7 @@ import { startApp } from './start-app.ts';
 
 test('after a crash the application starts again on the same profile, and quits in order', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'start-app-'));
-  const options = { profile, screens: [{ width: 1920, height: 1080 }], args: [] };
+  const options = { profile, screens: [{ width: 1920, height: 1080 }] };
   const crashed = await startApp(options);
   await crashed.kill();
   const app = await startApp(options);

@@ -1,18 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync, readlinkSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 
 export interface AppOptions {
-  /** The application's profile, which stays afterwards; null: a temporary one. */
-  readonly profile: string | null;
+  /** The folder of the application's profile, which stays afterwards. */
+  readonly profile: string;
   readonly screens: readonly { readonly width: number; readonly height: number }[];
-  /** The application's own arguments. */
-  readonly args: readonly string[];
 }
 
 export interface StartedApp {
@@ -32,18 +29,17 @@ const root = resolve(import.meta.dirname, '../..');
 const LONGEST_WAIT_MS = 60_000;
 
 /** Starts the whole application as a process of its own, unseen, with the given monitors. */
-export async function startApp({ profile, screens, args }: AppOptions): Promise<StartedApp> {
-  const folder = profile ?? (await mkdtemp(join(tmpdir(), 'melvane-test-')));
-  const addressFile = join(folder, 'browser/DevToolsActivePort');
+export async function startApp({ profile, screens }: AppOptions): Promise<StartedApp> {
+  const addressFile = join(profile, 'browser/DevToolsActivePort');
   await rm(addressFile, { force: true });
-  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${folder}`, ...args], {
+  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`], {
     cwd: root,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,
       MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(','),
       // What a killed application leaves behind goes with its profile.
-      TMPDIR: folder,
+      TMPDIR: profile,
     },
   });
   const exit = once(child, 'exit');
@@ -56,7 +52,6 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
     // A browser whose application was killed notices it by itself, and writes into its profile until it is gone.
     while (browserProcess !== null && isRunning(browserProcess)) await wait(20);
     await browser?.disconnect();
-    if (profile === null) await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
     return child.exitCode;
   };
   const becomes = async <T>(what: string, look: () => T | null | Promise<T | null>): Promise<T> => {
@@ -71,7 +66,7 @@ export async function startApp({ profile, screens, args }: AppOptions): Promise<
 
   try {
     const address = await becomes('browser', () => readAddress(addressFile));
-    browserProcess = Number(readlinkSync(join(folder, 'browser/SingletonLock')).split('-').at(-1));
+    browserProcess = Number(readlinkSync(join(profile, 'browser/SingletonLock')).split('-').at(-1));
     const connected = await puppeteer.connect({ browserWSEndpoint: address, defaultViewport: null });
     browser = connected;
     const pageAt = (name: string) =>

@@ -213,7 +213,7 @@ test.each([
   async (name, hands) => {
     const profile = join(home, name);
     const start = async () => {
-      app = await startApp({ profile, screens: [{ width: 1440, height: 900 }], args: [] });
+      app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
       return app.host;
     };
     let host = await start();

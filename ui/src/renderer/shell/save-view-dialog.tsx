@@ -5,34 +5,28 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { failureText } from './action-runner.ts';
+import { useSubmission } from './use-submission.ts';
 
 /** Saves how the workspace is arranged now, under a name. */
 export function SaveViewDialog() {
   const { state, settings, closeDialog } = useHost();
   const views = useHostState((current) => current.settings.hostWorkspaceViews);
   const [name, setName] = useState(state.current.settings.hostWorkspaceViewName);
-  const [saving, setSaving] = useState(false);
-  const [message, setMessage] = useState('');
+  const { submitting: saving, problem, submit } = useSubmission();
   const isBlank = name.trim() === '';
 
-  const submit = async () => {
+  const save = () => {
     if (saving || isBlank) return;
-    setMessage('');
-    setSaving(true);
-    try {
+    void submit(async () => {
       const { panelSizes, settings: current } = state.current;
       // The wanted sizes, not those that happen to fit this window.
       await settings.write(upsertHostWorkspaceView(views, name, { ...current, hostPanelSizes: panelSizes }));
       closeDialog('saveView');
-    } catch (error) {
-      setMessage(failureText(error));
-      setSaving(false);
-    }
+    });
   };
   const close = () => saving || closeDialog('saveView');
   return (
-    <Dialog title="Save Current View" onCancel={close} onSubmit={submit}>
+    <Dialog title="Save Current View" onCancel={close} onSubmit={save}>
       <TextField
         autoFocus
         required
@@ -41,7 +35,7 @@ export function SaveViewDialog() {
         value={name}
         onChange={(event) => setName(event.target.value)}
       />
-      <DialogButtons problem={message}>
+      <DialogButtons problem={problem}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

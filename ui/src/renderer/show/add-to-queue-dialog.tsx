@@ -4,7 +4,7 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { useSubmission } from '../shell/use-submission.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
@@ -18,8 +18,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
   const [singerId, setSingerId] = useState('');
   const [partnerId, setPartnerId] = useState('');
   const [newName, setNewName] = useState('');
-  const [submitting, setSubmitting] = useState(false);
-  const [error, setError] = useState('');
+  const { submitting, problem, submit } = useSubmission();
   if (!version) return null;
 
   const isNew = singerId === NEW_SINGER;
@@ -29,11 +28,9 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
     setPartnerId(partnerBeside(id, partnerId));
   };
   const cannotSubmit = submitting || (isNew && newName.trim() === '');
-  const submit = async () => {
+  const add = () => {
     if (cannotSubmit) return;
-    setError('');
-    setSubmitting(true);
-    try {
+    void submit(async () => {
       await submitAddToQueue(host, {
         versionId,
         choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
@@ -45,10 +42,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
         },
       });
       close();
-    } catch (failure) {
-      setError(`Could not add request: ${failureText(failure)}`);
-      setSubmitting(false);
-    }
+    });
   };
   const { title, artist, isDuet } = version;
   return (
@@ -61,7 +55,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
         </>
       }
       onCancel={submitting ? null : close}
-      onSubmit={submit}
+      onSubmit={add}
     >
       <SingerField singers={singers} singerId={singerId} disabled={submitting} onChange={chooseSinger}>
         <option value={NEW_SINGER}>Add a new singer…</option>
@@ -87,7 +81,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
           onChange={setPartnerId}
         />
       )}
-      <DialogButtons problem={error}>
+      <DialogButtons problem={problem && `Could not add request: ${problem}`}>
         <Button disabled={submitting} onClick={close}>
           Cancel
         </Button>

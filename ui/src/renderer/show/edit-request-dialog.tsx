@@ -4,7 +4,7 @@ import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { useSubmission } from '../shell/use-submission.ts';
 import { allowedLibrary } from './queue.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
@@ -26,16 +26,13 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
   const [singerId, setSingerId] = useState(request.singerId ?? '');
   const [partnerId, setPartnerId] = useState(request.coSingerId ?? '');
   const [versionId, setVersionId] = useState(request.versionId);
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState('');
+  const { submitting: saving, problem, submit } = useSubmission();
   const version = byId.find(versions, versionId);
 
   const close = () => closeDialog('editRequest');
-  const save = async () => {
+  const save = () => {
     if (saving || !version) return;
-    setError('');
-    setSaving(true);
-    try {
+    void submit(async () => {
       const reply = await bridge.command({
         type: 'editRequest',
         requestId: request.id,
@@ -46,10 +43,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
       if (!reply.ok) throw new Error(reply.error || 'The request could not be updated.');
       notices.show('Queued request updated.', 'success');
       close();
-    } catch (failure) {
-      setError(`Could not update request: ${failureText(failure)}`);
-      setSaving(false);
-    }
+    });
   };
   return (
     <Dialog title="Edit Queued Request" onCancel={saving ? null : close} onSubmit={save}>
@@ -80,7 +74,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
           setPartnerId('');
         }}
       />
-      <DialogButtons problem={error}>
+      <DialogButtons problem={problem && `Could not update request: ${problem}`}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

@@ -7,7 +7,7 @@ import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
 import { Note } from '../../../components/signs.tsx';
 import { useHost } from '../../host.ts';
-import { failureText } from '../../shell/action-runner.ts';
+import { useSubmission } from '../../shell/use-submission.ts';
 import { TextArea } from './text-area.tsx';
 
 export function EditSongDialog({ versionId }: { readonly versionId: string }) {
@@ -27,22 +27,18 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [isDuet, setIsDuet] = useState(version.isDuet ?? false);
   const [tags, setTags] = useState(version.hostAnnotations?.tags.join(', ') ?? '');
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState('');
+  const { submitting: saving, problem, submit } = useSubmission();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
 
   const close = () => closeDialog('editSong');
-  const save = async () => {
+  const save = () => {
     if (!canSave) return;
-    const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
-    if (hostAnnotations === null) {
-      setError('Enter up to 32 tags of 80 characters each, and use plain text for notes.');
-      return;
-    }
-    setError('');
-    setSaving(true);
-    try {
+    void submit(async () => {
+      const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
+      if (hostAnnotations === null) {
+        throw new Error('Enter up to 32 tags of 80 characters each, and use plain text for notes.');
+      }
       const reply = await bridge.command({
         type: 'editVersion',
         id: version.id,
@@ -53,10 +49,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
       });
       if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
       close();
-    } catch (failure) {
-      setError(failureText(failure));
-      setSaving(false);
-    }
+    });
   };
   return (
     <Dialog title="Edit song details" onCancel={saving ? null : close} onSubmit={save}>
@@ -102,7 +95,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         </>
       )}
       <Note>Changes apply to your local library.</Note>
-      <DialogButtons problem={error && `Could not save song details: ${error}`}>
+      <DialogButtons problem={problem && `Could not save song details: ${problem}`}>
         <Button disabled={saving} onClick={close}>
           Cancel
         </Button>

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
+import { reasonOf } from '../shared/failure.ts';
 import { APPLICATION_NAME } from '../shared/product-names.ts';
 import { absentServices } from './services.ts';
 import { createHostEntrance } from './shell/host-entrance.ts';
@@ -16,7 +17,6 @@ import { profileFolder } from './shell/profile-folder.ts';
 import { createRunning, noParts } from './shell/running-parts.ts';
 import { silenceWindows } from './shell/silence-windows.ts';
 import { startShow } from './start-show.ts';
-import { reasonOf } from './store/file-failure.ts';
 
 const application = createApplication(readApplicationFacts(resolve(import.meta.dirname, '../..')));
 const { facts } = application;

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { FileTask } from '../shared/drawn-files.ts';
+import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { FileFilter } from './dialogs.ts';
 import { nameOf, refusalFor } from './files-folder.ts';
@@ -29,7 +30,7 @@ async function kindOf(path: string): Promise<'folder' | 'file' | null> {
   try {
     return (await stat(path)).isDirectory() ? 'folder' : 'file';
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null;
+    if (errorCode(error) === 'ENOENT') return null;
     throw refusalFor(error, path);
   }
 }

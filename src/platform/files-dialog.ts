@@ -2,6 +2,7 @@ import { mkdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { DrawnFileDialog, FileAnswer, FileTask } from '../shared/drawn-files.ts';
+import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { FileDialogs, FileFilter, FileQuestion } from './dialogs.ts';
 import { askUser } from './dialogs-asking.ts';
@@ -98,7 +99,7 @@ async function createFolder(parent: string, name: string): Promise<FileAnswer> {
   try {
     await mkdir(path);
   } catch (error) {
-    const code = error instanceof Error && 'code' in error ? error.code : null;
+    const code = errorCode(error);
     if (code === 'EEXIST') throw new Refusal(`“${nameOf(path)}” exists already.`);
     if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') {
       throw new Refusal(`You have no permission to create a folder in “${nameOf(parent)}”.`);

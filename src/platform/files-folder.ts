@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { FolderView } from '../shared/drawn-files.ts';
+import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 
 /** What Windows hides by an attribute that Node can't read. */
@@ -19,12 +20,12 @@ export function nameOf(path: string): string {
 
 /** The sentence for a file or folder that can't be reached; faults of another kind stay what they are. */
 export function refusalFor(error: unknown, path: string): Refusal {
-  const code = error instanceof Error && 'code' in error ? error.code : null;
+  const code = errorCode(error);
   const name = `“${nameOf(path)}”`;
   if (code === 'ENOENT') return new Refusal(`${name} was not found.`);
   if (code === 'ENOTDIR') return new Refusal(`${name} is not a folder.`);
   if (code === 'EACCES' || code === 'EPERM') return new Refusal(`You have no permission to open ${name}.`);
-  if (typeof code !== 'string') throw error;
+  if (code === '') throw error;
   return new Refusal(`${name} could not be read. Check that its drive is connected.`);
 }
 

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
+import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Launch } from './application.ts';
 import { handOver, openEntrance } from './profile-lock-entrance.ts';
@@ -83,6 +84,6 @@ function createOwnerOnly(path: string): void {
   try {
     writeFileSync(path, '', { flag: 'wx', mode: 0o600 });
   } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+    if (errorCode(error) !== 'EEXIST') throw error;
   }
 }

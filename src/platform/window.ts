@@ -1,3 +1,4 @@
+import { reasonOf } from '../shared/failure.ts';
 import { findChange } from '../shared/record-change.ts';
 import type { OpenedTarget } from './browser-runs.ts';
 import { Gone, ignoreGone } from './devtools.ts';
@@ -130,7 +131,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       try {
         await loading;
       } catch (error) {
-        events.loadFailed.emit(error instanceof Error ? error.message : String(error));
+        events.loadFailed.emit(reasonOf(error));
         throw error;
       }
       events.loaded.emit();

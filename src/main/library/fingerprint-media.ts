@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
+import { errorCode } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { errorCode } from './error-code.ts';
 import { type MediaIdentity, sameIdentity } from './media-identity.ts';
 import { identityAt, identityOfOpen, READ_WITHOUT_LINKS } from './verified-media-file.ts';
 

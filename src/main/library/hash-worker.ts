@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
-import { errorCode } from './error-code.ts';
+import { errorCode } from '../../shared/failure.ts';
 import { identityOf, type MediaIdentity, sameIdentity } from './media-identity.ts';
 
 export type HashFailure = 'missing' | 'permission' | 'unavailable' | 'empty' | 'not-file' | 'changed' | 'unknown';

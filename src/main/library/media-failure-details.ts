@@ -1,4 +1,4 @@
-import { errorCode } from './error-code.ts';
+import { errorCode } from '../../shared/failure.ts';
 
 const UNSUPPORTED_MEDIA_ADVICE =
   'to use an imported copy with a supported codec, such as H.264 video and AAC audio in MP4.';

@@ -2,7 +2,7 @@ import { lstatSync, type Stats } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { MediaLocationReason } from '../../bridges/library.ts';
-import { errorCode } from './error-code.ts';
+import { errorCode } from '../../shared/failure.ts';
 
 /** Why a song's file can't be used; null: it can. */
 export async function inspectMediaLocation(path: string): Promise<MediaLocationReason | null> {

@@ -4,6 +4,7 @@ import type { MessageBox } from '../../platform/dialogs.ts';
 import type { AppWindow } from '../../platform/platform.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { shortString } from '../../shared/short-string.ts';
 import { applyHostCommand } from './apply-host-command.ts';
 import { CANCELLED, type LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
@@ -39,8 +40,7 @@ function parseRemoval(input: unknown): LocalMediaRemoval | null {
   if (!isRecord(input)) return null;
   const { kind, id } = input;
   if (kind === 'folder') return { kind };
-  const isId = typeof id === 'string' && id.trim() !== '' && id.length <= 500;
-  return isId && (kind === 'file' || kind === 'parent') ? { kind, id } : null;
+  return shortString(id) && (kind === 'file' || kind === 'parent') ? { kind, id } : null;
 }
 
 async function remove(

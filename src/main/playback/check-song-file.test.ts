@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempDisposableSync, symlinkSync, truncateSync, writeFileS
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { errorCode } from '../library/error-code.ts';
+import { errorCode } from '../../shared/failure.ts';
 import { fingerprintMedia } from '../library/fingerprint-media.ts';
 import { createSongFileCheck } from './check-song-file.ts';
 

@@ -1,6 +1,7 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
+import { reasonOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import { warnHost } from '../shell/host-warning.ts';
@@ -30,7 +31,7 @@ export function hearSingerDisplay(
     Promise.try(work)
       .catch((error: unknown) => {
         reportFault(error);
-        services.bumperMusic.showError(error instanceof Error ? error.message : String(error));
+        services.bumperMusic.showError(reasonOf(error));
       })
       .then(() => services.bumperMusic.publish())
       .catch(reportFault);

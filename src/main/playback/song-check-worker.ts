@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
-import { errorCode } from '../library/error-code.ts';
+import { errorCode, reasonOf } from '../../shared/failure.ts';
 import { MediaChangedError, type MediaFingerprint } from '../library/fingerprint-media.ts';
 import { identityOf, sameIdentity } from '../library/media-identity.ts';
 import { READ_WITHOUT_LINKS } from '../library/verified-media-file.ts';
@@ -34,7 +34,7 @@ function answer(path: string): SongCheckAnswer {
   try {
     return { result: check(path) };
   } catch (error) {
-    return { result: null, message: error instanceof Error ? error.message : String(error), code: errorCode(error) };
+    return { result: null, message: reasonOf(error), code: errorCode(error) };
   }
 }
 

@@ -1,5 +1,5 @@
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../domain/settings/shortcuts.ts';
-import { reasonOf } from '../store/file-failure.ts';
+import { reasonOf } from '../../shared/failure.ts';
 import { readShortcuts, writeShortcuts } from '../store/shortcuts-file.ts';
 
 /** The keys of this run and their file. */

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { reasonOf } from './file-failure.ts';
+import { reasonOf } from '../../shared/failure.ts';
 import { finishCopy, type Inspection } from './finish-copy.ts';
 
 const [copy, inspection]: readonly [string, Inspection] = workerData;

@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { DEFAULT_SETTINGS } from '../../domain/settings/default-settings.ts';
 import { parseSettings } from '../../domain/settings/parse-settings.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
+import { errorCode, reasonOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { isMissing, reasonOf } from './file-failure.ts';
 import { replaceFile } from './replace-file.ts';
 
 /** The preferences of the file. A host's first start writes it. */
@@ -12,7 +12,8 @@ export function readSettings(path: string, localControlDefault = false): Setting
   try {
     return parseSettings(JSON.parse(readFileSync(path, 'utf8')));
   } catch (cause) {
-    if (!isMissing(cause)) throw new Refusal(`Could not read settings at ${path}: ${reasonOf(cause)}`, { cause });
+    if (errorCode(cause) !== 'ENOENT')
+      throw new Refusal(`Could not read settings at ${path}: ${reasonOf(cause)}`, { cause });
   }
   mkdirSync(dirname(path), { recursive: true });
   return writeSettings(path, { ...DEFAULT_SETTINGS, localControlEnabled: localControlDefault });

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DEFAULT_SHORTCUTS, parseShortcuts, type ShortcutMap } from '../../domain/settings/shortcuts.ts';
+import { errorCode, reasonOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { isMissing, reasonOf } from './file-failure.ts';
 import { replaceFile } from './replace-file.ts';
 
 export function readShortcuts(path: string): ShortcutMap {
@@ -25,7 +25,7 @@ function readExisting(path: string): ShortcutMap | null {
   try {
     return parseShortcuts(JSON.parse(readFileSync(path, 'utf8')));
   } catch (cause) {
-    if (isMissing(cause)) return null;
+    if (errorCode(cause) === 'ENOENT') return null;
     throw new Refusal(`Could not read keyboard shortcuts at ${path}: ${reasonOf(cause)}`, { cause });
   }
 }

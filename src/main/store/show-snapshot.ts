@@ -3,8 +3,8 @@ import { link, lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promise
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { backup, type DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
+import { errorCode } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { isMissing } from './file-failure.ts';
 import type { Inspection } from './finish-copy.ts';
 import { openRestingShowFile } from './show-file.ts';
 
@@ -132,7 +132,7 @@ async function lstatOrNull(path: string) {
   try {
     return await lstat(path, { bigint: true });
   } catch (failure) {
-    if (isMissing(failure)) return null;
+    if (errorCode(failure) === 'ENOENT') return null;
     throw failure;
   }
 }

@@ -1,4 +1,0 @@
-/** The platform's word for a failure, such as "ENOENT"; empty when it has none. */
-export function errorCode(error: unknown): string {
-  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
-}

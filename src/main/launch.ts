@@ -3,20 +3,14 @@ import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
 import { reasonOf } from '../shared/failure.ts';
 import { APPLICATION_NAME } from '../shared/product-names.ts';
+import { AFTER_RESTORE_SWITCH, hasSwitch, launchSession, parseLaunchIntent, switchValue } from './launch-arguments.ts';
+import { createOrderedShutdown } from './ordered-shutdown.ts';
+import { profileFolder } from './profile-folder.ts';
+import { createRunning, noParts } from './running-parts.ts';
 import { absentServices } from './services.ts';
-import { createHostEntrance } from './shell/host-entrance.ts';
-import {
-  AFTER_RESTORE_SWITCH,
-  hasSwitch,
-  launchSession,
-  parseLaunchIntent,
-  switchValue,
-} from './shell/launch-arguments.ts';
-import { createOrderedShutdown } from './shell/ordered-shutdown.ts';
-import { profileFolder } from './shell/profile-folder.ts';
-import { createRunning, noParts } from './shell/running-parts.ts';
-import { silenceWindows } from './shell/silence-windows.ts';
+import { silenceWindows } from './silence-windows.ts';
 import { startShow } from './start-show.ts';
+import { createHostEntrance } from './windows/host-entrance.ts';
 
 const application = createApplication(readApplicationFacts(resolve(import.meta.dirname, '../..')));
 const { facts } = application;

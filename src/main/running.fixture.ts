@@ -4,13 +4,13 @@ import { join } from 'node:path';
 import { createInitialState } from '../domain/show/initial-state.ts';
 import type { Application } from '../platform/application.ts';
 import type { AppWindow } from '../platform/platform.ts';
-import { createAvailabilityDeadline } from './playback/availability-deadline.ts';
-import { createHostView } from './playback/host-view-of-show.ts';
-import { createShowChanges } from './playback/show-changes.ts';
+import { openPreferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
+import { createRunning, noParts, type RunningParts } from './running-parts.ts';
 import { absentServices, type Services } from './services.ts';
-import { openPreferences } from './shell/preferences.ts';
-import { createRunning, noParts, type RunningParts } from './shell/running-parts.ts';
+import { createAvailabilityDeadline } from './show/availability-deadline.ts';
+import { createHostView } from './show/host-view-of-show.ts';
+import { createShowChanges } from './show/show-changes.ts';
 import { Store } from './store/store.ts';
 
 /** The main process around a real show and real preferences, without a desktop: the host window only listens. */

@@ -7,8 +7,8 @@ import type { CommandOutcome, ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
 import type { MessageBox } from '../platform/dialogs.ts';
 import type { AppWindow, Desktop } from '../platform/platform.ts';
-import type { DiagnosticLog } from './shell/diagnostic-log.ts';
-import type { SettingsUpdateQueue } from './store/settings-updates.ts';
+import type { DiagnosticLog } from './diagnostic-log.ts';
+import type { SettingsUpdateQueue } from './preferences/settings-updates.ts';
 import type { Store } from './store/store.ts';
 
 /**

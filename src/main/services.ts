@@ -1,15 +1,16 @@
+import { type AudienceOutput, absentAudienceOutput } from './audience/audience-output.ts';
+import { absentBumperMusic, type BumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
+import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
+import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
+import { absentMediaReview, type MediaReview } from './library/files/media-review.ts';
+import { absentLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
 import { absentLibraryFiles, type LibraryFiles } from './library/library-files.ts';
-import { absentLibraryImports, type LibraryImports } from './library/library-imports.ts';
-import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-backdrop.ts';
-import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pair-import.ts';
-import { MediaChecks } from './library/media-checks.ts';
-import { absentMediaReview, type MediaReview } from './library/media-review.ts';
-import { type AudienceOutput, absentAudienceOutput } from './playback/audience-output.ts';
-import { absentBumperMusic, type BumperMusic } from './playback/bumper-music.ts';
+import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-pairs/lyric-backdrop.ts';
+import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
+import { MediaChecks } from './media/media-checks.ts';
 import { absentPlaybackStart, type PlaybackStart } from './playback/playback-start.ts';
 import { absentPlaybackTimeline, type PlaybackTimeline } from './playback/playback-timeline.ts';
-import { absentQueueDisplay, type QueueDisplay } from './playback/queue-display.ts';
 import { absentShowAutomation, type ShowAutomation } from './playback/show-automation.ts';
 import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
 import { absentTransportActions, type TransportActions } from './playback/transport-actions.ts';
@@ -19,15 +20,14 @@ import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
 import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
-import { absentDesktopUpdates, type DesktopUpdates } from './shell/desktop-updates.ts';
-import { absentDocumentation, type Documentation } from './shell/documentation.ts';
+import { absentConfigurationTransfer, type ConfigurationTransfer } from './sessions/configuration-transfer.ts';
+import { absentExports, type Exports } from './sessions/exports.ts';
+import { absentSessionFiles, type SessionFiles } from './sessions/session-files.ts';
+import { absentShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
-import { absentConfigurationTransfer, type ConfigurationTransfer } from './store/configuration-transfer.ts';
-import { absentExports, type Exports } from './store/exports.ts';
-import { absentSessionFiles, type SessionFiles } from './store/session-files.ts';
-import { absentShowReports, type ShowReports } from './store/show-reports.ts';
+import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
 /** One of each: what the start builds, the preferences steer, the menu offers and the shutdown ends. */
 export interface Services {

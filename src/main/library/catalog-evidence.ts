@@ -1,10 +1,10 @@
 import type { BigIntStats } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
+import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { readCatalogTag } from './container-metadata.ts';
-import { type ProbeContainer, probeContainerFile } from './container-probe.ts';
-import { fingerprintMedia } from './fingerprint-media.ts';
 import { NewestEntries } from './newest-entries.ts';
 
 /** The catalog number in a song's own file, as it is stored; null: the file was checked and has none. */

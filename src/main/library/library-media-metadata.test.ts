@@ -4,10 +4,10 @@ import { lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import { CatalogEvidence } from './catalog-evidence.ts';
-import { type ProbeContainer, probeContainerFile } from './container-probe.ts';
+import { readImportedVideoReleaseDate } from './import/release-date.ts';
 import { LibraryMediaMetadata } from './library-media-metadata.ts';
-import { readImportedVideoReleaseDate } from './release-date.ts';
 import { makeVideo } from './video.fixture.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'metadata-'));

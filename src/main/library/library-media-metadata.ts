@@ -9,10 +9,10 @@ import {
 import { metadataFromPath } from '../../domain/library/filename-metadata.ts';
 import type { MetadataFormat } from '../../domain/settings/vocabularies.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import type { MediaRecord } from '../store/media-rows.ts';
 import { dayAdded } from './added-day.ts';
 import { readContainerMetadata } from './container-metadata.ts';
-import { type ProbeContainer, probeContainerFile } from './container-probe.ts';
 import { NewestEntries } from './newest-entries.ts';
 
 const MAX_LOADS = 2;

@@ -2,15 +2,15 @@ import { library } from '../../bridges/library.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Services } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
-import { createSongImports, type SongImports } from './import-songs.ts';
+import { libraryMediaEntries, revealMedia } from './files/library-entries.ts';
+import { relinkMedia } from './files/relink-song.ts';
+import { removeLocalMedia } from './files/remove-songs.ts';
+import { createMediaReview } from './files/review-media.ts';
+import { createSongImports, type SongImports } from './import/import-songs.ts';
 import { libraryDetails } from './library-details.ts';
-import { libraryMediaEntries, revealMedia } from './library-entries.ts';
 import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { LibraryOperations } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
-import { relinkMedia } from './relink-song.ts';
-import { removeLocalMedia } from './remove-songs.ts';
-import { createMediaReview } from './review-media.ts';
 
 /** The host's own songs: takes its places among the services and answers the host window. */
 export function startLibrary(channels: WindowChannels, running: LibraryRunning, services: Services): void {

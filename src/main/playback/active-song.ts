@@ -1,5 +1,5 @@
 import type { OutputRecovery } from '../../bridges/display-event.ts';
-import type { MediaIdentity } from '../library/media-identity.ts';
+import type { MediaIdentity } from '../media/media-identity.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 
 /** The file of the active song, as it was when its whole content was checked. */

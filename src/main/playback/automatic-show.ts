@@ -8,12 +8,12 @@ import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { refused } from '../show/failure-answer.ts';
+import { isMediaReady, needsProvider } from '../show/song-media.ts';
+import { stageNextApproved } from '../show/stage-next.ts';
 import type { ActiveSong } from './active-song.ts';
-import { refused } from './failure-answer.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 import type { ShowAutomation } from './show-automation.ts';
-import { isMediaReady, needsProvider } from './song-media.ts';
-import { stageNextApproved } from './stage-next.ts';
 import type { StartIntents } from './start-intent.ts';
 
 /** Lets the show go on without the host's hand. */

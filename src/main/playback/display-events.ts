@@ -1,9 +1,9 @@
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { mediaErrorDetail } from '../library/media-failure-details.ts';
+import { mediaErrorDetail } from '../media/media-failure-details.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import { warnHost } from '../shell/host-warning.ts';
+import { warnHost } from '../windows/host-warning.ts';
 import type { ActiveSong } from './active-song.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
 import { stopAutomation } from './show-automation.ts';

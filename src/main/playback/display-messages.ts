@@ -4,9 +4,9 @@ import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { reasonOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import { warnHost } from '../shell/host-warning.ts';
+import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import type { WindowChannels } from '../window-channels.ts';
-import type { ExecuteHostCommand } from './execute-host-command.ts';
+import { warnHost } from '../windows/host-warning.ts';
 import { stopAutomation } from './show-automation.ts';
 
 export interface DisplayMessagePorts {

@@ -1,5 +1,5 @@
 import type { HostActionResult } from '../../bridges/show.ts';
-import { failureAnswer, refused } from './failure-answer.ts';
+import { failureAnswer, refused } from '../show/failure-answer.ts';
 
 export type TransportAction = 'playPause' | 'playNow' | 'restart';
 

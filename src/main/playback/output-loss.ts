@@ -1,5 +1,5 @@
 import type { Running } from '../running.ts';
-import { warnHost } from '../shell/host-warning.ts';
+import { warnHost } from '../windows/host-warning.ts';
 
 /** The singers see and hear nothing any more: a song that plays is paused, and the host is told why. */
 export function loseSingerOutput(running: Running): void {

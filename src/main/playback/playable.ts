@@ -3,8 +3,8 @@ import { byId } from '../../domain/show/keyed-lists.ts';
 import { remainingPauseSeconds } from '../../domain/show/playback-commands.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { needsProvider, selectionOf } from '../show/song-media.ts';
 import type { PlayCommand } from './playback-start.ts';
-import { needsProvider, selectionOf } from './song-media.ts';
 import { playNowRefusal, resumeRefusal, startRefusal } from './start-policy.ts';
 
 const NOT_CONNECTED = 'Playback is not connected for this service.';

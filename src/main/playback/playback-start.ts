@@ -1,7 +1,7 @@
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { CommandOf } from '../../domain/show/commands.ts';
-import { refused } from './failure-answer.ts';
+import { refused } from '../show/failure-answer.ts';
 
 /** Everything that makes the singer display play. */
 export type PlayCommand =

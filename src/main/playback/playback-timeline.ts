@@ -2,9 +2,9 @@ import { playback, type TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { refused } from '../show/failure-answer.ts';
 import type { ActiveSong } from './active-song.ts';
 import { createDisplaySeeks } from './display-seeks.ts';
-import { refused } from './failure-answer.ts';
 import { createSongTimeline } from './song-timeline.ts';
 
 /** Where the current song stands. */

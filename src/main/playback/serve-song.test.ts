@@ -2,7 +2,7 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MediaResponse } from '../../platform/platform.ts';
-import { fingerprintMedia } from '../library/fingerprint-media.ts';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
 import { createSongServer, type ServeSong } from './serve-song.ts';
 import { SONG_CONTENT, type SongTrial, songTrial } from './song.fixture.ts';

@@ -1,15 +1,15 @@
 import type { FileHandle } from 'node:fs/promises';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { MediaRequest, MediaResponse } from '../../platform/platform.ts';
-import { openVerifiedMediaFile, VerifiedMediaFileError } from '../library/verified-media-file.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
+import { openVerifiedMediaFile, VerifiedMediaFileError } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
-import { warnHost } from '../shell/host-warning.ts';
+import { activeRequest, needsProvider } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
+import { warnHost } from '../windows/host-warning.ts';
 import { type ActiveSong, certifies, type PlaybackCertificate } from './active-song.ts';
-import type { CheckSongFile } from './check-song-file.ts';
 import { mediaRange } from './media-range.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
-import { activeRequest, needsProvider } from './song-media.ts';
 
 /** Few large reads: each one is a way through the thread pool. */
 const READ_BYTES = 256 * 1024;

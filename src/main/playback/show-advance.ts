@@ -1,5 +1,5 @@
 import type { HostActionResult } from '../../bridges/show.ts';
-import { refused } from './failure-answer.ts';
+import { refused } from '../show/failure-answer.ts';
 
 const ASK_AGAIN_MS = 250;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;

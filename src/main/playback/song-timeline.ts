@@ -2,7 +2,7 @@ import type { TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { refused } from './failure-answer.ts';
+import { refused } from '../show/failure-answer.ts';
 
 /** The player hangs when it is sent to its very end. */
 const SHORTEST_REST_SECONDS = 0.05;

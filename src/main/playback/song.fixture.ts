@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
 import type { AppWindow, Desktop } from '../../platform/platform.ts';
+import type { SingerDisplay } from '../displays/singer-display.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
-import type { HostEntrance } from '../shell/host-entrance.ts';
-import type { SingerDisplay } from '../shell/singer-display.ts';
+import type { HostEntrance } from '../windows/host-entrance.ts';
 
 /** Ana's song is next, its file lies on disk, and the singer display listens. */
 export interface SongTrial extends RunningTrial {

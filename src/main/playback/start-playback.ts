@@ -1,10 +1,10 @@
 import { playback } from '../../bridges/playback.ts';
+import { createSongFileCheck } from '../media/check-song-file.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { noActiveSong } from './active-song.ts';
 import { createShowAutomation } from './automatic-show.ts';
-import { createSongFileCheck } from './check-song-file.ts';
 import { createDisplayEvents } from './display-events.ts';
 import { type DisplayMessagePorts, hearSingerDisplay } from './display-messages.ts';
 import { createHostTransport } from './host-transport.ts';

@@ -1,7 +1,7 @@
 import { appendFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
-import { fingerprintMedia } from '../library/fingerprint-media.ts';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
 import { createHostTransport } from './host-transport.ts';
 import type { PlaybackStart } from './playback-start.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { fingerprintMedia } from '../library/fingerprint-media.ts';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
+import { createHostCommands, type ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { noActiveSong } from './active-song.ts';
-import { createHostCommands, type ExecuteHostCommand } from './execute-host-command.ts';
 import { createHostTransport, type HostTransport } from './host-transport.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';

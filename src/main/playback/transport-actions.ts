@@ -4,13 +4,13 @@ import { byId } from '../../domain/show/keyed-lists.ts';
 import { shortString } from '../../shared/short-string.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
+import { refused } from '../show/failure-answer.ts';
+import { isMediaReady } from '../show/song-media.ts';
 import type { ActiveSong } from './active-song.ts';
-import type { ExecuteHostCommand } from './execute-host-command.ts';
-import { refused } from './failure-answer.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
 import { stopAutomation } from './show-automation.ts';
-import { isMediaReady } from './song-media.ts';
 import type { StartIntents } from './start-intent.ts';
 import { playNowRefusal } from './start-policy.ts';
 

@@ -5,8 +5,8 @@ import { Pick } from '../../components/field.tsx';
 import { keepFocus } from '../../components/keep-focus.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import { useHost, useHostState } from '../host.ts';
+import { LibrarySortOptions } from '../preferences/library-sort-options.tsx';
 import { isBusy } from '../shell/host-state.ts';
-import { LibrarySortOptions } from '../shell/preferences/library-sort-options.tsx';
 import { chooseSources, resetLibrary } from './browse-library.ts';
 import { importSongs } from './library-files.ts';
 import {

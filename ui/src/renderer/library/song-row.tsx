@@ -6,8 +6,8 @@ import type { SearchResultRow } from '../../../../src/domain/library/result-row.
 import { classNames } from '../../components/class-names.ts';
 import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Badge } from '../../components/signs.tsx';
+import { KjPickStar } from '../collections/kj-pick-star.tsx';
 import { useHost } from '../host.ts';
-import { KjPickStar } from '../store/kj-pick-star.tsx';
 import { browseFacet } from './browse-library.ts';
 import { cellReader, formatResultCell } from './result-columns.ts';
 import styles from './song-row.module.css';

@@ -6,8 +6,8 @@ import type { Host } from '../host.ts';
 import { importSongs } from '../library/library-files.ts';
 import { restartTrack, seekBy, skipCurrent, togglePlayback } from '../playback/playback-actions.ts';
 import { toggleLiveQueue } from '../rooms/toggle-live-queue.ts';
+import { backUpShow, restoreShowBackup } from '../sessions/show-backup.ts';
 import { selectedRequest } from '../show/queue.ts';
-import { backUpShow, restoreShowBackup } from '../store/show-backup.ts';
 import { type DialogName, isAnyOpen } from './dialogs.ts';
 import { isBusy } from './host-state.ts';
 

@@ -1,10 +1,10 @@
 import { follow } from '../../components/live-record.ts';
+import { followCollections } from '../collections/follow-collections.ts';
 import type { Host } from '../host.ts';
 import { followLibrary } from '../library/follow-library.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
-import { followCollections } from '../store/follow-collections.ts';
 import { failureText } from './action-runner.ts';
 import { performAppAction } from './app-actions.ts';
 import { markAppearance } from './appearance.ts';

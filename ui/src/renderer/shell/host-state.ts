@@ -1,7 +1,7 @@
+import { INITIAL_STORE_STATE, type StoreState } from '../collections/store-state.ts';
 import { INITIAL_LIBRARY_STATE, type LibraryState } from '../library/library-state.ts';
 import { INITIAL_PLAYBACK_STATE, type PlaybackState } from '../playback/playback-state.ts';
 import { INITIAL_SHOW_STATE, type ShowPageState } from '../show/show-state.ts';
-import { INITIAL_STORE_STATE, type StoreState } from '../store/store-state.ts';
 import { INITIAL_SHELL_STATE, type ShellState } from './shell-state.ts';
 
 /** What the regions of the host window share, each capability's part in its own folder. */

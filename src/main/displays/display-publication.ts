@@ -1,0 +1,92 @@
+import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { DisplayPlayback, DisplayState } from '../../bridges/display-state.ts';
+import type { Settings, SingerBranding } from '../../domain/settings/settings.ts';
+import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
+import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import { orderedFuture } from '../../domain/show/ordered-future.ts';
+import { requestAvailable } from '../../domain/show/singer-availability.ts';
+import type { ShowState } from '../../domain/show/state.ts';
+import { songAddress } from '../playback/serve-song.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import { activeRequest, needsProvider, singersOf } from '../show/song-media.ts';
+
+const NEXT_SINGERS = 3;
+
+/** Computes what the displays show anew each time, so that a message that was missed is made good by the next. */
+export function createDisplayPublication(running: Running, services: Readonly<Services>): () => void {
+  return () => {
+    services.karaokeProviders.publishMix();
+    if (running.shuttingDown) return;
+    if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, displayState(running, services));
+    services.queueDisplay.publish();
+    running.refreshMenu();
+  };
+}
+
+function displayState(running: Running, { internetRoom }: Readonly<Services>): DisplayState {
+  const { state, settings, shortcuts, displayLogo, desktop } = running;
+  const { showNextSingers, showDisplayLogo, masterVolume, applauseVolume, showRoomQr, appearance } = settings;
+  return {
+    playback: displayPlayback(running),
+    next: showNextSingers ? nextSingers(state, settings, Date.now()) : [],
+    logo: showDisplayLogo ? displayLogo : null,
+    shortcuts,
+    bumperVolume: masterVolume,
+    applauseVolume: masterVolume * applauseVolume,
+    fontFamily: settings.fontFamily,
+    roomQrUrl: showRoomQr ? internetRoom.guestAddress : null,
+    roomQrTheme: resolveMelvaneTheme(appearance, desktop.colourScheme.prefersDark),
+    branding: brandingOf(settings),
+  };
+}
+
+function displayPlayback({ state, settings, store }: Running): DisplayPlayback | null {
+  const { playback } = state;
+  const request = activeRequest(state);
+  const version = request && byId.find(state.versions, request.versionId);
+  if (!playback || !version || needsProvider(version) || !store.media(version.id)) return null;
+  const { generationId: generation, status } = playback;
+  return {
+    generation,
+    status,
+    kind: 'video',
+    src: songAddress(generation),
+    position: store.position(generation),
+    title: version.title,
+    singer: singersOf(state, request),
+    volume: settings.masterVolume,
+    outputId: settings.audioOutputId,
+  };
+}
+
+function nextSingers(state: ShowState, settings: Settings, now: number): readonly string[] {
+  const turns: string[] = [];
+  for (const request of orderedFuture(state, settings.rotationMode, now)) {
+    if (turns.length === NEXT_SINGERS) break;
+    if (request.singerId === null || !requestAvailable(state, request, now)) continue;
+    if (isVersionAllowed(state, request.versionId, settings)) turns.push(singersOf(state, request) || 'Unknown singer');
+  }
+  return turns;
+}
+
+function brandingOf(settings: Settings): SingerBranding {
+  const { melvaneName, displayLogoSize, displayLogoPosition } = settings;
+  const { bannerEnabled, bannerText, bannerPosition, bannerExpiresAt, bannerOnLaunch } = settings;
+  return {
+    melvaneName,
+    displayLogoSize,
+    displayLogoPosition,
+    bannerEnabled,
+    bannerText,
+    bannerPosition,
+    bannerExpiresAt,
+    bannerOnLaunch,
+  };
+}
+
+/** The last that a display hears: nothing to see, nothing to hear. */
+export function blankDisplayState({ shortcuts }: Running): DisplayState {
+  return { playback: null, next: [], logo: null, shortcuts, bumperVolume: 0, applauseVolume: 0 };
+}

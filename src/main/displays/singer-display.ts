@@ -1,0 +1,209 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { AppWindow, Screen } from '../../platform/platform.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { loseSingerOutput } from '../playback/output-loss.ts';
+import { stopAutomation } from '../playback/show-automation.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { HostEntrance } from '../windows/host-entrance.ts';
+import { chooseScreen } from './choose-screen.ts';
+import { screenHolding } from './display-screen.ts';
+import { createSingerScreen } from './singer-screen.ts';
+import { openSingerWindow, type SingerWindow, singerWindowBounds } from './singer-window.ts';
+
+const LONGEST_START_MS = 8_000;
+const CHECK_EVERY_MS = 50;
+
+/** The window on which the singers see their song. It is made once, hidden, and then only shown and hidden. */
+export interface SingerDisplay {
+  readonly window: AppWindow | null;
+  /** The page listens. */
+  readonly ready: boolean;
+  /** The host asks for it. A question for the screen comes only when the window was lost. */
+  openForHost(): Promise<void>;
+  ensureReady(visible: boolean): Promise<void>;
+  toggleFullscreen(): void;
+  pageReportsReady(): void;
+  screenRemoved(removed: Screen): void;
+}
+
+type Manner = 'hidden' | 'unfocused' | 'focused';
+
+export function createSingerDisplay(
+  running: Running,
+  services: Readonly<Services>,
+  entrance: HostEntrance,
+): SingerDisplay {
+  const singerScreen = createSingerScreen(running);
+  let current: SingerWindow | null = null;
+  /** One window is opened or loaded at a time; whoever else wants it waits. */
+  let opening: Promise<void> | null = null;
+  const openingIs = (work: Promise<void>) => {
+    opening = work.finally(() => {
+      opening = null;
+    });
+    return opening;
+  };
+
+  /** Nobody can see or hear the display any more. */
+  const outputLost = () => {
+    services.playbackTimeline.outputLost();
+    services.trackAdjustments.outputLost();
+    services.audienceOutput.clear();
+    services.showAutomation.cancelBumper();
+    services.showAutomation.cancelAdvance();
+    services.bumperMusic.displayClosed();
+    loseSingerOutput(running);
+    services.bumperMusic.publish();
+    if (!running.shuttingDown) running.refreshMenu();
+  };
+
+  const follow = (opened: SingerWindow) => {
+    const { window } = opened;
+    const isCurrent = () => current === opened;
+
+    window.shownChanged.subscribe((shown) => {
+      if (!isCurrent()) return;
+      if (shown) services.queueDisplay.protectSingerOutput();
+      running.refreshMenu();
+    });
+    window.enteredFullscreen.subscribe(services.queueDisplay.protectSingerOutput);
+    window.moved.subscribe(() => {
+      if (!isCurrent()) return;
+      const screens = running.desktop.screens.all();
+      // A window whose screen was unplugged is moved by the system: that is no wish of the host's.
+      if (!screens.some(({ id }) => id === opened.screen)) return;
+      const screen = screenHolding(screens, window.bounds());
+      if (!screen || screen.id === opened.screen) return;
+      opened.screen = screen.id;
+      opened.screensUsed.add(screen.id);
+      singerScreen.remember(screen);
+      services.queueDisplay.screensChanged(null);
+    });
+    window.closeRequested.subscribe((closing) => {
+      if (running.shuttingDown) return;
+      closing.refuse();
+      window.hide().catch(running.reportFault);
+    });
+    window.pageLost.subscribe(({ browserLost }) => {
+      if (!isCurrent()) return;
+      opened.ready = false;
+      if (!browserLost || running.shuttingDown) return void window.destroy().catch(running.reportFault);
+      outputLost();
+      // While it is being opened, that hears of it too.
+      if (!opening) comeBack(opened).catch(running.reportFault);
+    });
+    window.closed.subscribe(() => {
+      services.singerScreens.forgetPicture();
+      if (!isCurrent()) return;
+      current = null;
+      outputLost();
+    });
+  };
+
+  /** Without its page the window goes, too: the next song opens another. */
+  const load = async (window: AppWindow) => {
+    try {
+      await window.load();
+    } catch (error) {
+      if (!running.shuttingDown) running.reportFault(error);
+      await window.destroy();
+    }
+  };
+
+  const comeBack = async ({ window }: SingerWindow) => {
+    await openingIs(load(window));
+    // The window that opened last has the keyboard.
+    const hostWindow = await entrance.whenReady();
+    await hostWindow.focus();
+  };
+
+  const create = async (manner: Manner) => {
+    const { hostWindow } = running;
+    if (!hostWindow || running.shuttingDown) return;
+    const screen = manner === 'focused' ? await chooseScreen(running) : singerScreen.find(hostWindow);
+    if (running.shuttingDown || !running.hostWindow) return;
+    if (!screen) {
+      if (manner === 'focused') return;
+      throw new Refusal(
+        'No connected screen is available for the singer display. Check your displays and press Play again.',
+      );
+    }
+    const opened = await openSingerWindow(running, screen);
+    current = opened;
+    follow(opened);
+    singerScreen.remember(screen);
+    running.refreshMenu();
+    await load(opened.window);
+    if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
+  };
+
+  const show = async (opened: SingerWindow, manner: Manner) => {
+    await opened.window.show(manner === 'focused');
+    if (running.settings.singerDisplayFullscreen) opened.fullscreen.set(true);
+  };
+
+  const open = async (manner: Manner): Promise<void> => {
+    if (opening) {
+      await opening;
+      return open(manner);
+    }
+    if (current) {
+      if (manner === 'hidden') return;
+      const { hostWindow } = running;
+      const screen = !current.window.visible && hostWindow ? singerScreen.find(hostWindow) : null;
+      if (screen) {
+        current.screen = screen.id;
+        current.screensUsed.clear();
+        current.screensUsed.add(screen.id);
+        singerScreen.remember(screen);
+        await current.window.setBounds(singerWindowBounds(screen));
+      }
+      return show(current, manner);
+    }
+    return openingIs(create(manner));
+  };
+
+  return {
+    get window() {
+      return current?.window ?? null;
+    },
+    get ready() {
+      return current?.ready ?? false;
+    },
+    openForHost: () => open('focused'),
+    async ensureReady(visible) {
+      await open(visible ? 'unfocused' : 'hidden');
+      const awaited = current;
+      const deadline = performance.now() + LONGEST_START_MS;
+      for (;;) {
+        if (running.shuttingDown) throw new Refusal('The application is closing.');
+        if (!awaited || awaited !== current) {
+          throw new Refusal('The singer display closed before it was ready. Press Play to reopen it.');
+        }
+        if (awaited.ready) return;
+        if (performance.now() > deadline) {
+          throw new Refusal('The singer display did not become ready. Close it and press Play to retry.');
+        }
+        await wait(CHECK_EVERY_MS);
+      }
+    },
+    toggleFullscreen() {
+      if (!current) throw new Refusal('Open the singer display first.');
+      current.fullscreen.toggle();
+    },
+    pageReportsReady() {
+      if (!current) return;
+      // A page that began anew has lost the song as a closed one has.
+      if (current.ready) outputLost();
+      current.ready = true;
+    },
+    screenRemoved({ id }) {
+      services.queueDisplay.screensChanged(id);
+      if (!current?.window.visible || !current.screensUsed.has(id)) return;
+      stopAutomation(services);
+      loseSingerOutput(running);
+      current.window.hide().catch(running.reportFault);
+    },
+  };
+}

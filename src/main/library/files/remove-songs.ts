@@ -1,0 +1,138 @@
+import { basename, dirname, isAbsolute, relative, sep } from 'node:path';
+import type { LibraryFileResult, LocalMediaRemoval } from '../../../bridges/library.ts';
+import type { MessageBox } from '../../../platform/dialogs.ts';
+import type { AppWindow } from '../../../platform/platform.ts';
+import { isRecord } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { shortString } from '../../../shared/short-string.ts';
+import { applyHostCommand } from '../../show/apply-host-command.ts';
+import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
+import type { LibraryRunning } from '../library-running.ts';
+import { localSong } from '../local-song.ts';
+
+interface SelectedSong {
+  readonly id: string;
+  /** As it was when the host saw it. */
+  readonly path: string | null;
+}
+
+/** Takes songs out of the library. Their files stay where they are, and the show remembers who sang them. */
+export async function removeLocalMedia(
+  running: LibraryRunning,
+  operations: LibraryOperations,
+  input: unknown,
+): Promise<LibraryFileResult> {
+  const selection = parseRemoval(input);
+  if (selection === null) return refused('Choose a local file or folder.');
+  const { window } = operations;
+  if (window === null) return refused('Finish the current library operation first.');
+  try {
+    return await operations.run((isCurrent) => remove(running, window, selection, isCurrent));
+  } catch (error) {
+    if (!(error instanceof Refusal)) running.reportFault(error);
+    return refused(
+      'Could not remove the selected library entries. If a source location changed, select the files again.',
+    );
+  }
+}
+
+function parseRemoval(input: unknown): LocalMediaRemoval | null {
+  if (!isRecord(input)) return null;
+  const { kind, id } = input;
+  if (kind === 'folder') return { kind };
+  return shortString(id) && (kind === 'file' || kind === 'parent') ? { kind, id } : null;
+}
+
+async function remove(
+  running: LibraryRunning,
+  window: AppWindow,
+  selection: LocalMediaRemoval,
+  isCurrent: () => boolean,
+): Promise<LibraryFileResult> {
+  const { desktop, store } = running;
+  let folder: string | null = null;
+  if (selection.kind === 'folder') {
+    folder = await desktop.files.chooseFolder(window, {
+      title: 'Choose Folder to Remove from Library',
+      button: 'Choose',
+      startAt: null,
+    });
+    if (folder === null) return CANCELLED;
+  } else if (selection.kind === 'parent') {
+    folder = folderOf(running, selection.id);
+    if (folder === null) return refused('This song has no saved source folder.');
+  }
+  const changed = refused('The show changed. Choose the files again.');
+  if (!isCurrent()) return changed;
+
+  const songs = localMediaSelection(running, selection, folder);
+  if (songs.length === 0) return refused('There are no indexed local files in this selection.');
+  const plan = () =>
+    applyHostCommand(running, running.state, { type: 'removeLocalVersions', ids: songs.map(({ id }) => id) });
+  const { outcome } = plan();
+  if (!outcome.ok) return refused(outcome.message);
+
+  const title = localSong(running.state, songs[0]?.id ?? '')?.title ?? '';
+  const answer = await desktop.showMessage(window, confirmation(songs.length, folder, title));
+  if (answer !== 0) return CANCELLED;
+  if (!isCurrent()) return changed;
+
+  const planned = plan();
+  if (!planned.outcome.ok) return refused(planned.outcome.message);
+  store.removeLocalMedia(planned.state, songs);
+  running.installShowState(planned.state);
+  running.broadcast();
+  return { ok: true, notice: `${countOf(songs.length)} removed from the library. Files were kept.` };
+}
+
+function folderOf({ state, store }: LibraryRunning, id: string): string | null {
+  if (!localSong(state, id)) return null;
+  const path = store.mediaSourcePath(id) ?? store.media(id)?.path ?? '';
+  return isAbsolute(path) ? dirname(path) : null;
+}
+
+function localMediaSelection(
+  { state, store }: LibraryRunning,
+  selection: LocalMediaRemoval,
+  folder: string | null,
+): readonly SelectedSong[] {
+  if (selection.kind === 'file') {
+    const { id } = selection;
+    return localSong(state, id) ? [{ id, path: store.media(id)?.path ?? null }] : [];
+  }
+  if (folder === null || !isAbsolute(folder)) return [];
+  return store
+    .libraryMediaLocations()
+    .filter(({ id, path, sourcePath }) => {
+      return localSong(state, id) && (isInside(folder, path) || (sourcePath !== null && isInside(folder, sourcePath)));
+    })
+    .map(({ id, path }) => ({ id, path }));
+}
+
+/** At any depth. */
+function isInside(folder: string, path: string): boolean {
+  if (!isAbsolute(path)) return false;
+  const below = relative(folder, path);
+  return below !== '' && below !== '..' && !below.startsWith(`..${sep}`) && !isAbsolute(below);
+}
+
+function confirmation(count: number, folder: string | null, title: string): MessageBox {
+  return {
+    kind: 'question',
+    picture: null,
+    title: '',
+    message:
+      folder === null
+        ? `Remove “${title}” from the library?`
+        : `Remove ${countOf(count)} from ${basename(folder) || 'this drive'}?`,
+    detail:
+      'Melvane will remove the selected library entries and keep the files on disk. Performance history is kept. Removed songs disappear from playlists.',
+    buttons: ['Remove from Library', 'Cancel'],
+    default: 1,
+    cancel: 1,
+  };
+}
+
+function countOf(songs: number): string {
+  return songs === 1 ? '1 song' : `${songs} songs`;
+}

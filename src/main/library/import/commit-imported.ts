@@ -1,0 +1,74 @@
+import { randomUUID } from 'node:crypto';
+import { metadataFromPath } from '../../../domain/library/filename-metadata.ts';
+import { byId } from '../../../domain/show/keyed-lists.ts';
+import type { ShowState } from '../../../domain/show/state.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { applyHostCommand } from '../../show/apply-host-command.ts';
+import type { MediaRow } from '../../store/media-rows.ts';
+import { utcDay } from '../added-day.ts';
+import type { LibraryRunning } from '../library-running.ts';
+import type { DatedSong } from './gathered-songs.ts';
+import type { ImportCommitOutcome, ImportLibrary, MetadataParsing } from './import-batch.ts';
+
+export function importLibrary(running: LibraryRunning): ImportLibrary {
+  return {
+    isKnown: (fingerprint) => running.store.byFingerprint(fingerprint) !== null,
+    commit: (songs, parsing) => commitImported(running, songs, parsing),
+    reportFault: running.reportFault,
+  };
+}
+
+/**
+ * Brings songs of one folder into the library as it is now: from the search for duplicates to the saving nothing else
+ * can happen. All are saved, and told of, together.
+ */
+function commitImported(
+  running: LibraryRunning,
+  songs: readonly DatedSong[],
+  parsing: MetadataParsing,
+): readonly ImportCommitOutcome[] {
+  const { store } = running;
+  const media = new Map<string, MediaRow>();
+  const before = running.state;
+  // The rules see only the new songs: copying the whole library for each of them would take ever longer.
+  let added: ShowState = { ...before, versions: [], receipts: [] };
+  const outcomes = songs.map((song): ImportCommitOutcome => {
+    const { path, fingerprint } = song;
+    if (media.has(fingerprint) || store.byFingerprint(fingerprint) !== null) {
+      return { outcome: 'duplicate', needsReview: false };
+    }
+    const id = randomUUID();
+    const version = { id, ...versionOf(song, parsing) };
+    const { state, outcome } = applyHostCommand(running, added, { type: 'addVersion', version });
+    if (!outcome.ok) return { outcome: 'failed', needsReview: false };
+    added = state;
+    media.set(fingerprint, { id, path, fingerprint });
+    return { outcome: 'imported', needsReview: version.metadataAmbiguous };
+  });
+  if (media.size > 0) {
+    const state = {
+      ...added,
+      versions: byId.append(before.versions, added.versions),
+      receipts: byId.append(before.receipts, added.receipts),
+    };
+    store.saveImportedMedia(state, [...media.values()], songs[0]?.importDirectory ?? null);
+    running.installShowState(state);
+    running.broadcast();
+  }
+  return outcomes;
+}
+
+function versionOf(
+  { path, releaseDate, addedDate }: DatedSong,
+  { metadataTemplates, metadataFormat }: MetadataParsing,
+): Omit<LibraryVersion, 'id'> & { readonly metadataAmbiguous: boolean } {
+  const { matchedTemplate, ambiguous, ...song } = metadataFromPath(path, metadataTemplates, metadataFormat);
+  return {
+    ...song,
+    rating: 'unrated',
+    localAddedDate: addedDate ?? utcDay(new Date()),
+    ...(releaseDate !== null && { releaseDate }),
+    ...(matchedTemplate !== null && { metadataTemplate: matchedTemplate }),
+    metadataAmbiguous: ambiguous,
+  };
+}

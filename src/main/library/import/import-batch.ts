@@ -1,0 +1,222 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import type { ImportJobProgress, ImportPhase, ImportResultPage, ImportResultRow } from '../../../bridges/library.ts';
+import type { MetadataFormat } from '../../../domain/settings/vocabularies.ts';
+import { type DatedSong, GatheredSongs } from './gathered-songs.ts';
+import { hashImportFile, ImportCancelled, ImportFileError } from './hash-import-file.ts';
+import { candidates, type ImportCandidate, type ReportScan } from './import-candidates.ts';
+import { failureMessage, KaraokeImportFileError, SAVE_FAILED } from './import-failure.ts';
+
+/** How file names are read: as the preferences were when the import began. */
+export interface MetadataParsing {
+  readonly metadataTemplates: readonly string[];
+  readonly metadataFormat: MetadataFormat;
+}
+
+export interface ImportCommitOutcome {
+  readonly outcome: 'imported' | 'duplicate' | 'failed';
+  readonly needsReview: boolean;
+}
+
+/** Makes a pair of lyrics and audio into a video and brings that into the library. */
+export interface ImportConversion {
+  /** Without their dots. */
+  readonly selectedExtensions: readonly string[];
+  /** Fails with a `KaraokeImportFileError` for the host. */
+  convert(path: string, signal: AbortSignal, importDirectory: string | null): Promise<ImportCommitOutcome>;
+}
+
+/** What an import needs of the show. */
+export interface ImportLibrary {
+  /** Whether the library has a song with this content. */
+  isKnown(fingerprint: string): boolean;
+  /** Brings songs into the library together; gives an outcome for each. */
+  commit(songs: readonly DatedSong[], parsing: MetadataParsing): readonly ImportCommitOutcome[];
+  reportFault(error: unknown): void;
+}
+
+export interface ImportPorts extends ImportLibrary {
+  publish(progress: ImportJobProgress): void;
+  readonly conversion: ImportConversion | null;
+}
+
+const CHANGED_RETRY_MS = [100, 250];
+const ACTIVE_PHASES: readonly ImportPhase[] = ['scanning', 'hashing', 'cancelling'];
+
+/** One import from its first file to its last. Its progress and results stay readable when it has ended. */
+export class ImportBatch {
+  readonly #ports: ImportPorts;
+  readonly #cancellation = new AbortController();
+  readonly #songs: GatheredSongs;
+  readonly #rows: ImportResultRow[] = [];
+  #progress: ImportJobProgress;
+
+  constructor(jobId: string, parsing: MetadataParsing, ports: ImportPorts) {
+    this.#ports = ports;
+    this.#songs = new GatheredSongs((songs) => this.#commit(songs, parsing));
+    this.#progress = {
+      jobId,
+      phase: 'scanning',
+      discovered: 0,
+      processed: 0,
+      imported: 0,
+      duplicates: 0,
+      failed: 0,
+      cancelled: 0,
+      needsReview: 0,
+      directoriesScanned: 0,
+      skippedUnsupported: 0,
+      current: null,
+    };
+  }
+
+  get progress(): ImportJobProgress {
+    return this.#progress;
+  }
+
+  get active(): boolean {
+    return ACTIVE_PHASES.includes(this.#progress.phase);
+  }
+
+  cancel(): void {
+    if (this.#cancellation.signal.aborted) return;
+    this.#cancellation.abort();
+    this.#publish({ phase: 'cancelling' });
+  }
+
+  page(offset: number, limit: number): ImportResultPage {
+    const items = this.#rows.slice(offset, offset + limit);
+    const end = offset + items.length;
+    const total = this.#rows.length;
+    return { items, offset, nextOffset: end < total ? end : null, total };
+  }
+
+  /** Never fails: how it ended is in the progress. */
+  async run(kind: 'files' | 'folder', paths: readonly string[]): Promise<void> {
+    const { signal } = this.#cancellation;
+    const lyricPairs = (this.#ports.conversion?.selectedExtensions ?? []).map((extension) => `.${extension}`);
+    let phase: ImportPhase = 'completed';
+    try {
+      for await (const candidate of candidates(kind, paths, signal, this.#scanned, lyricPairs)) {
+        await this.#process(candidate);
+      }
+    } catch (error) {
+      phase = 'failed';
+      if (!signal.aborted) this.#ports.reportFault(error);
+    }
+    await this.#songs.saveAll();
+    this.#publish({ phase: signal.aborted ? 'cancelled' : phase, current: null });
+  }
+
+  readonly #scanned: ReportScan = (event, name) => {
+    const { directoriesScanned, skippedUnsupported } = this.#progress;
+    if (event === 'unsupported') this.#publish({ skippedUnsupported: skippedUnsupported + 1 });
+    else this.#publish({ directoriesScanned: directoriesScanned + 1, current: { name, bytesRead: 0, bytesTotal: 0 } });
+  };
+
+  async #process(candidate: ImportCandidate): Promise<void> {
+    const { name, kind, convert } = candidate;
+    const { signal } = this.#cancellation;
+    if (signal.aborted) throw new ImportCancelled();
+    this.#progress = { ...this.#progress, discovered: this.#progress.discovered + 1 };
+    if (candidate.error) {
+      return this.#publishRow({ name, kind, outcome: 'failed', needsReview: false, message: this.#refusal(kind) });
+    }
+    const current = { name, bytesRead: 0, bytesTotal: 0, ...(convert && { converting: true as const }) };
+    this.#publish({ phase: 'hashing', current });
+    try {
+      if (convert) await this.#convert(candidate);
+      else await this.#importVideo(candidate);
+    } catch (error) {
+      const isExpected = error instanceof ImportFileError || error instanceof KaraokeImportFileError;
+      const row = { name, kind, needsReview: false };
+      if (signal.aborted) {
+        // What was hashed before it has its results first.
+        await this.#songs.saveAll();
+        const message = 'Import was cancelled before this file was committed.';
+        this.#addRow({ ...row, outcome: 'cancelled', message });
+      } else {
+        if (!isExpected) this.#ports.reportFault(error);
+        this.#addRow({ ...row, outcome: 'failed', message: failureMessage(error) });
+      }
+    }
+    if (signal.aborted) throw new ImportCancelled();
+    this.#publish({ phase: 'scanning', current: null });
+  }
+
+  #refusal(kind: 'file' | 'directory'): string {
+    if (kind === 'directory') return 'The directory could not be read.';
+    return this.#ports.conversion ? 'Choose a supported video or karaoke lyric file.' : 'Choose an MP4 video file.';
+  }
+
+  async #convert({ path, name, importDirectory }: ImportCandidate): Promise<void> {
+    const { conversion } = this.#ports;
+    if (conversion === null) throw new Error('There is no conversion for this file.');
+    this.#addOutcome(name, await conversion.convert(path, this.#cancellation.signal, importDirectory));
+  }
+
+  async #importVideo({ path, name, importDirectory }: ImportCandidate): Promise<void> {
+    const fingerprint = await this.#hash(path, name);
+    if (this.#ports.isKnown(fingerprint)) {
+      this.#addOutcome(name, { outcome: 'duplicate', needsReview: false });
+    } else await this.#songs.add({ name, path, fingerprint, importDirectory });
+  }
+
+  /** A file that changes meanwhile gets two more chances: a sync client may just be finishing. */
+  async #hash(path: string, name: string): Promise<string> {
+    const { signal } = this.#cancellation;
+    for (let retry = 0; ; retry += 1) {
+      const progress = (bytesRead: number, bytesTotal: number) => {
+        const { current } = this.#progress;
+        if (current && !signal.aborted) this.#publish({ current: { ...current, bytesRead, bytesTotal } });
+        this.#songs.saveWhenDue();
+      };
+      try {
+        return await hashImportFile(path, signal, progress);
+      } catch (error) {
+        const pause = CHANGED_RETRY_MS[retry];
+        const hasChanged = error instanceof ImportFileError && error.reason === 'changed';
+        if (!hasChanged || signal.aborted || pause === undefined) throw error;
+        this.#publish({ current: { name, bytesRead: 0, bytesTotal: 0, retry: retry + 1 } });
+        await delay(pause, null, { signal });
+      }
+    }
+  }
+
+  #commit(songs: readonly DatedSong[], parsing: MetadataParsing): void {
+    const failed: ImportCommitOutcome = { outcome: 'failed', needsReview: false };
+    let outcomes: readonly ImportCommitOutcome[] = [];
+    try {
+      outcomes = this.#ports.commit(songs, parsing);
+    } catch (error) {
+      this.#ports.reportFault(error);
+    }
+    for (const [index, { name }] of songs.entries()) this.#addOutcome(name, outcomes[index] ?? failed);
+    this.#publish({});
+  }
+
+  #addOutcome(name: string, { outcome, needsReview }: ImportCommitOutcome): void {
+    this.#addRow({ name, kind: 'file', outcome, needsReview, ...(outcome === 'failed' && { message: SAVE_FAILED }) });
+  }
+
+  #publishRow(row: ImportResultRow): void {
+    this.#addRow(row);
+    this.#publish({});
+  }
+
+  #addRow(row: ImportResultRow): void {
+    this.#rows.push(row);
+    const counter = row.outcome === 'duplicate' ? 'duplicates' : row.outcome;
+    const { [counter]: count, processed, needsReview } = this.#progress;
+    this.#progress = {
+      ...this.#progress,
+      processed: processed + 1,
+      [counter]: count + 1,
+      needsReview: needsReview + (row.needsReview ? 1 : 0),
+    };
+  }
+
+  #publish(change: Partial<ImportJobProgress>): void {
+    this.#progress = { ...this.#progress, ...change };
+    this.#ports.publish(this.#progress);
+  }
+}

@@ -1,0 +1,205 @@
+import { appendFileSync, copyFileSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ImportJobProgress, ImportResultRow } from '../../../bridges/library.ts';
+import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
+import { makeVideo } from '../video.fixture.ts';
+import { importLibrary } from './commit-imported.ts';
+import type { ImportConversion, MetadataParsing } from './import-batch.ts';
+import { ImportJob } from './import-job.ts';
+
+const PARSING: MetadataParsing = { metadataTemplates: [], metadataFormat: 'artist-title' };
+
+let trial: LibraryTrial;
+let published: ImportJobProgress[];
+let whenPublished: (progress: ImportJobProgress) => void;
+
+beforeEach(() => {
+  trial = libraryTrial();
+  published = [];
+  whenPublished = () => {};
+});
+afterEach(() => trial.close());
+
+function importJob(conversion: ImportConversion | null = null): ImportJob {
+  return new ImportJob({
+    ...importLibrary(trial.running),
+    publish(progress) {
+      published.push(progress);
+      whenPublished(progress);
+    },
+    conversion,
+  });
+}
+
+function inFolder(...names: readonly string[]): string {
+  return join(trial.folder, ...names);
+}
+
+function resultsOf(job: ImportJob): Readonly<Record<string, Partial<ImportResultRow>>> {
+  const { items } = job.page(job.snapshot()?.jobId ?? '', 0, 100);
+  return Object.fromEntries(
+    items.map(({ name, outcome, message }) => [name, { outcome, ...(message && { message }) }]),
+  );
+}
+
+function sparseFile(path: string, bytes: number): string {
+  writeFileSync(path, '');
+  truncateSync(path, bytes);
+  return path;
+}
+
+test('a folder with all that lies below it comes into the library and is there after a restart', async () => {
+  mkdirSync(inFolder('Songs', 'deep', 'deeper'), { recursive: true });
+  makeVideo(inFolder('Songs', 'Ann - One.mp4'), 'red', { date: '2001-02-03' });
+  makeVideo(inFolder('Songs', 'deep', 'Bob - Two.MP4'), 'green');
+  makeVideo(inFolder('Songs', 'deep', 'deeper', 'Cid - Three.mp4'), 'blue');
+  copyFileSync(inFolder('Songs', 'Ann - One.mp4'), inFolder('Songs', 'deep', 'Ann - One again.mp4'));
+  writeFileSync(inFolder('Songs', 'Empty.mp4'), '');
+  writeFileSync(inFolder('Songs', 'notes.txt'), 'text');
+  symlinkSync(inFolder('Songs'), inFolder('Songs', 'deep', 'loop'));
+
+  const job = importJob();
+  expect(job.start('folder', [inFolder('Songs')], PARSING)).toMatchObject({ phase: 'scanning', discovered: 0 });
+  expect(() => job.start('folder', [inFolder('Songs')], PARSING)).toThrow('An import is already in progress.');
+  await job.wait();
+  expect(job.snapshot()).toMatchObject({
+    phase: 'completed',
+    discovered: 5,
+    processed: 5,
+    imported: 3,
+    duplicates: 1,
+    failed: 1,
+    directoriesScanned: 3,
+    skippedUnsupported: 1,
+    current: null,
+  });
+  expect(resultsOf(job)).toMatchObject({
+    [join('Songs', 'Empty.mp4')]: { outcome: 'failed', message: 'The file is empty and cannot be imported.' },
+    [join('Songs', 'deep', 'deeper', 'Cid - Three.mp4')]: { outcome: 'imported' },
+  });
+
+  trial.restart();
+  const songs = trial.state.versions.map(({ artist, title, releaseDate }) => [artist, title, releaseDate]);
+  expect(songs.toSorted()).toEqual([
+    ['Ann', expect.stringMatching(/^One/), '2001-02-03'],
+    ['Bob', 'Two', undefined],
+    ['Cid', 'Three', undefined],
+  ]);
+  const { imported } = trial.running.store.collections.snapshot();
+  const ofFolder = imported.playlists.find(({ name }) => name === 'Songs');
+  expect(imported.items.filter(({ playlistId }) => playlistId === ofFolder?.id)).toHaveLength(3);
+  expect(trial.faults).toEqual([]);
+});
+
+test('cancelling in the middle of a very large file keeps the songs before it', async () => {
+  makeVideo(inFolder('Ann - One.mp4'), 'red');
+  const huge = sparseFile(inFolder('Huge.mp4'), 500 * 1024 ** 3);
+  const job = importJob();
+  const reading = Promise.withResolvers<void>();
+  whenPublished = ({ current }) => {
+    if (current?.name === 'Huge.mp4' && current.bytesRead > 0) reading.resolve();
+  };
+  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge, inFolder('Never.mp4')], PARSING);
+  await reading.promise;
+  const cancelledAt = performance.now();
+  expect(job.cancel('another')).toBe(false);
+  expect(job.cancel(jobId)).toBe(true);
+  expect(job.snapshot()?.phase).toBe('cancelling');
+  await job.wait();
+  expect(performance.now() - cancelledAt).toBeLessThan(1000);
+  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', imported: 1, cancelled: 1, discovered: 2 });
+  expect(job.cancel(jobId)).toBe(false);
+  expect(resultsOf(job)['Huge.mp4']?.message).toBe('Import was cancelled before this file was committed.');
+  trial.restart();
+  expect(trial.state.versions.map(({ title }) => title)).toEqual(['One']);
+});
+
+test('a file that keeps growing is tried three times; one that settles is imported', async () => {
+  // Large enough that there is time to write to them meanwhile.
+  const growing = sparseFile(inFolder('Growing.mp4'), 96 * 1024 ** 2);
+  const settling = sparseFile(inFolder('Settling.mp4'), 90 * 1024 ** 2);
+  whenPublished = ({ current }) => {
+    if (!current?.bytesTotal) return;
+    if (current.name === 'Growing.mp4') appendFileSync(growing, 'more');
+    else if (current.retry === undefined) appendFileSync(settling, 'the end');
+  };
+  const job = importJob();
+  job.start('files', [growing, settling], PARSING);
+  await job.wait();
+  expect(resultsOf(job)).toEqual({
+    'Growing.mp4': {
+      outcome: 'failed',
+      message: 'The file changed while being imported. Wait for sync to finish and retry.',
+    },
+    'Settling.mp4': { outcome: 'imported' },
+  });
+  const retries = published.map(({ current }) => current && current.bytesTotal === 0 && current.retry);
+  expect(retries.filter(Boolean)).toEqual([1, 2, 1]);
+});
+
+test('a song that can not be saved fails alone; a full disk fails those that were to be saved', async () => {
+  writeFileSync(inFolder(' .mp4'), 'without a title');
+  writeFileSync(inFolder('One.mp4'), 'one');
+  const job = importJob();
+  job.start('files', [inFolder(' .mp4'), inFolder('One.mp4')], PARSING);
+  await job.wait();
+  const message = 'The song could not be saved. Check available space and try again.';
+  expect(resultsOf(job)).toEqual({ ' .mp4': { outcome: 'failed', message }, 'One.mp4': { outcome: 'imported' } });
+
+  writeFileSync(inFolder('Two.mp4'), 'two');
+  const { revision } = trial.state;
+  trial.running.store.saveImportedMedia = () => {
+    throw new Error('database or disk is full');
+  };
+  job.start('files', [inFolder('Two.mp4')], PARSING);
+  await job.wait();
+  expect(resultsOf(job)).toEqual({ 'Two.mp4': { outcome: 'failed', message } });
+  expect(trial.state.revision).toBe(revision);
+  expect(trial.faults).toHaveLength(1);
+});
+
+test('a pair of lyrics and audio is converted once, and only where conversion exists', async () => {
+  const names = ['A.cdg', 'a.mp3', 'B.mp3', 'C.zip', 'd.txt', 'A.cdg'];
+  const converted: string[] = [];
+  const conversion: ImportConversion = {
+    selectedExtensions: ['cdg', 'lrc', 'zip', 'mp3'],
+    async convert(path) {
+      converted.push(basename(path));
+      return { outcome: 'imported', needsReview: false };
+    },
+  };
+  const paths = names.map((name) => inFolder(name));
+  const job = importJob(conversion);
+  job.start('files', paths, PARSING);
+  await job.wait();
+  expect(converted).toEqual(['A.cdg', 'B.mp3', 'C.zip']);
+  expect(resultsOf(job)['d.txt']?.message).toBe('Choose a supported video or karaoke lyric file.');
+
+  const plain = importJob();
+  plain.start('files', paths.slice(0, 1), PARSING);
+  await plain.wait();
+  expect(resultsOf(plain)).toEqual({ 'A.cdg': { outcome: 'failed', message: 'Choose an MP4 video file.' } });
+});
+
+test('results are read page by page', async () => {
+  const job = importJob();
+  const names = Array.from({ length: 30 }, (_, index) => `${index}.txt`);
+  const { jobId } = job.start(
+    'files',
+    names.map((name) => inFolder(name)),
+    PARSING,
+  );
+  await job.wait();
+  expect(job.page(jobId, 25, 25)).toMatchObject({ items: { length: 5 }, offset: 25, nextOffset: null, total: 30 });
+  expect(job.page(jobId, 0, 25)).toMatchObject({ items: { length: 25 }, nextOffset: 25 });
+  expect(job.page(jobId, 40, 25)).toEqual({ items: [], offset: 40, nextOffset: null, total: 30 });
+  const invalid: readonly (readonly [string, number, number])[] = [
+    ['other', 0, 25],
+    [jobId, -1, 25],
+    [jobId, 0, 0],
+    [jobId, 0, 101],
+    [jobId, 0.5, 25],
+  ];
+  for (const request of invalid) expect(() => job.page(...request)).toThrow('Invalid import results request.');
+});

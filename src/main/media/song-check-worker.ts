@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto';
+import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
+import { parentPort } from 'node:worker_threads';
+import { errorCode, reasonOf } from '../../shared/failure.ts';
+import { MediaChangedError, type MediaFingerprint } from './fingerprint-media.ts';
+import { identityOf, sameIdentity } from './media-identity.ts';
+import { READ_WITHOUT_LINKS } from './verified-media-file.ts';
+
+export type SongCheckAnswer =
+  { readonly result: MediaFingerprint } | { readonly result: null; readonly message: string; readonly code: string };
+
+const block = Buffer.allocUnsafeSlow(1024 * 1024);
+
+function check(path: string): MediaFingerprint {
+  const identityAt = () => identityOf(lstatSync(path, { bigint: true }));
+  const before = identityAt();
+  if (before === null || before.size < 1) throw new Error('The video file is unavailable.');
+  const file = openSync(path, READ_WITHOUT_LINKS);
+  try {
+    const identityOfOpen = () => identityOf(fstatSync(file, { bigint: true }));
+    if (!sameIdentity(identityOfOpen(), before)) throw new MediaChangedError();
+    const hash = createHash('sha256');
+    for (let length = readSync(file, block); length > 0; length = readSync(file, block)) {
+      hash.update(block.subarray(0, length));
+    }
+    if (!sameIdentity(identityOfOpen(), before) || !sameIdentity(identityAt(), before)) throw new MediaChangedError();
+    return { fingerprint: hash.digest('hex'), identity: before };
+  } finally {
+    closeSync(file);
+  }
+}
+
+function answer(path: string): SongCheckAnswer {
+  try {
+    return { result: check(path) };
+  } catch (error) {
+    return { result: null, message: reasonOf(error), code: errorCode(error) };
+  }
+}
+
+parentPort?.on('message', (path: string) => parentPort?.postMessage(answer(path)));

@@ -1,0 +1,51 @@
+import { join } from 'node:path';
+import { MELVANE_PRODUCT_NAME, MELVANE_PUBLISHER_NAME, SHORT_NAME } from '../../shared/product-names.ts';
+import type { Deployment } from '../deployment.ts';
+import type { Running } from '../running.ts';
+import type { HostEntrance } from '../windows/host-entrance.ts';
+
+export type ShowAbout = (subject: 'product' | 'publisher') => Promise<void>;
+
+/** One box at a time, whichever it is. */
+export function createAbout(
+  { application, desktop }: Running,
+  entrance: HostEntrance,
+  { websiteAddress, publisherTown }: Deployment,
+): ShowAbout {
+  let open = false;
+
+  const show: ShowAbout = async (subject) => {
+    const isProduct = subject === 'product';
+    const name = isProduct ? MELVANE_PRODUCT_NAME : MELVANE_PUBLISHER_NAME;
+    const place = publisherTown ? ` in ${publisherTown}` : '';
+    const answer = await desktop.showMessage(entrance.bringForward(), {
+      kind: 'none',
+      picture: join(application.facts.resourcesFolder, 'branding/app.svg'),
+      title: `About ${name}`,
+      message: name,
+      detail: isProduct
+        ? `Version ${application.facts.version}\nPublished by ${MELVANE_PUBLISHER_NAME}`
+        : `${MELVANE_PUBLISHER_NAME} publishes ${SHORT_NAME} and creates custom karaoke tracks and live events${place}.`,
+      buttons: isProduct ? ['OK'] : websiteAddress ? ['Close', 'Visit Website'] : ['Close'],
+      default: 0,
+      cancel: 0,
+    });
+    if (answer !== 1 || !websiteAddress) return;
+    await desktop.programs.openAddress(websiteAddress).catch(async () => {
+      await application.showErrorBox(
+        'Website unavailable',
+        `${SHORT_NAME} could not open ${MELVANE_PUBLISHER_NAME} website in your browser.`,
+      );
+    });
+  };
+
+  return async (subject) => {
+    if (open) return;
+    open = true;
+    try {
+      await show(subject);
+    } finally {
+      open = false;
+    }
+  };
+}

@@ -1,0 +1,99 @@
+import { existsSync } from 'node:fs';
+import { shell, type WorkspaceMenuContext } from '../bridges/shell.ts';
+import { applySettingsPatch } from '../domain/settings/parse-settings.ts';
+import { nextAccentColor } from '../domain/settings/vocabularies.ts';
+import { isRecord } from '../shared/record.ts';
+import { Refusal } from '../shared/refusal.ts';
+import type { DisplayLogo } from './displays/display-logo.ts';
+import type { SingerDisplay } from './displays/singer-display.ts';
+import type { ApplicationMenu } from './menu/application-menu.ts';
+import type { ApplyPreferences } from './preferences/apply-preferences.ts';
+import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
+import type { Preferences } from './preferences/preferences.ts';
+import type { Running } from './running.ts';
+import type { WindowChannels } from './window-channels.ts';
+
+export interface ShellChannelPorts {
+  readonly preferences: Preferences;
+  readonly shortcuts: KeyboardShortcuts;
+  readonly logo: DisplayLogo;
+  readonly menu: ApplicationMenu;
+  readonly display: SingerDisplay;
+  readonly applyPreferences: ApplyPreferences;
+  hostPageReady(): void;
+  toggleHostFullscreen(): void;
+}
+
+export function serveShell(channels: WindowChannels, running: Running, ports: ShellChannelPorts): void {
+  const { preferences, logo, menu, display } = ports;
+  const { desktop, settingsUpdates, application } = running;
+
+  channels.serve(shell.getAppVersion, () => application.facts.version);
+  channels.serve(shell.appReady, ports.hostPageReady);
+
+  channels.serve(shell.getSettings, () => ({
+    settings: preferences.current,
+    path: preferences.path,
+    created: preferences.created,
+    systemPrefersDark: desktop.colourScheme.prefersDark,
+  }));
+  channels.serve(shell.saveSettings, (patch) =>
+    settingsUpdates.run(() => ports.applyPreferences(applySettingsPatch(running.settings, patch), null)),
+  );
+  channels.serve(shell.cycleAccentColor, () =>
+    settingsUpdates.run(() => {
+      const accentColor = nextAccentColor(running.settings.accentColor);
+      running.writeSettings({ ...running.settings, accentColor });
+      running.publishSettings();
+      return accentColor;
+    }),
+  );
+  channels.serve(shell.revealConfigFile, async (file) => {
+    const path = configurationFile(file, running, ports);
+    if (!existsSync(path)) throw new Refusal('Configuration file is unavailable.');
+    await desktop.programs.revealFile(path);
+  });
+
+  channels.serve(shell.refreshMenu, () => {
+    menu.rebuild();
+    running.publishSettings();
+  });
+  channels.serve(shell.updateMenuContext, (context) => menu.setContext(parseMenuContext(context)));
+
+  channels.serve(shell.chooseDisplayLogo, logo.choose);
+  channels.serve(shell.clearDisplayLogo, logo.clear);
+  channels.serve(shell.getDisplayLogo, () => logo.current);
+
+  channels.serve(shell.toggleHostFullscreen, ports.toggleHostFullscreen);
+  channels.serve(shell.toggleDisplayFullscreen, display.toggleFullscreen);
+  channels.serve(shell.openDisplay, display.openForHost);
+}
+
+function configurationFile(
+  file: unknown,
+  { diagnostics }: Running,
+  { preferences, shortcuts }: ShellChannelPorts,
+): string {
+  if (file === 'settings') return preferences.path;
+  if (file === 'shortcuts') return shortcuts.path;
+  if (file === 'log') return diagnostics.path;
+  throw new Refusal('Invalid configuration file.');
+}
+
+function parseMenuContext(value: unknown): WorkspaceMenuContext {
+  const given = isRecord(value) ? value : {};
+  const flag = (name: keyof WorkspaceMenuContext): boolean => {
+    const on = given[name];
+    if (typeof on !== 'boolean') throw new Refusal('Invalid menu context.');
+    return on;
+  };
+  return {
+    busy: flag('busy'),
+    modal: flag('modal'),
+    videoImportBlocked: flag('videoImportBlocked'),
+    canPlay: flag('canPlay'),
+    canStop: flag('canStop'),
+    performanceActive: flag('performanceActive'),
+    canSeek: flag('canSeek'),
+  };
+}

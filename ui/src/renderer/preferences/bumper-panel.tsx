@@ -1,0 +1,86 @@
+import { useState } from 'react';
+import { Note, Problem } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import type { BumperInfo, BumperMembers, BumperTrack } from '../page-bridge.ts';
+import { failureText } from '../shell/action-runner.ts';
+import { ButtonRow, Fields, SelectRow } from './rows.tsx';
+
+const MAX_OWN_TRACKS = 5;
+const RUNNING_WORDS = { starting: 'Starting', playing: 'Playing' };
+
+interface BumperPanelProps {
+  readonly bridge: BumperMembers;
+  readonly info: BumperInfo;
+  /** Those on offer. */
+  readonly tracks: readonly BumperTrack[];
+  /** The id of the track that is selected until the host takes another. */
+  readonly preferred: string;
+  readonly onAnswer: (info: BumperInfo) => void;
+}
+
+/** Adds, removes and plays bumper music at once, apart from the preferences. */
+export function BumperPanel({ bridge, info, tracks, preferred, onAnswer }: BumperPanelProps) {
+  const { outputReady, karaokeActive } = info;
+  const { status, trackId } = info.status;
+  const [choice, setChoice] = useState({ preferred, id: preferred });
+  if (choice.preferred !== preferred) setChoice({ preferred, id: preferred });
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState('');
+  const selected = tracks.find(({ id }) => id === choice.id) ?? tracks[0];
+  const ownTracks = tracks.filter(({ builtIn }) => !builtIn).length;
+
+  const act = async (action: () => Promise<BumperInfo>) => {
+    setBusy(true);
+    setProblem('');
+    try {
+      onAnswer(await action());
+    } catch (error) {
+      setProblem(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const playing = tracks.find(({ id }) => id === trackId)?.name ?? 'bumper music';
+  const cannotPlay = !outputReady || karaokeActive || status === 'starting' || trackId === selected?.id;
+  return (
+    <Fields label="Bumper music">
+      {!outputReady && <Note>Choose a working audio output to play bumper music.</Note>}
+      {karaokeActive && <Note>Bumper music is unavailable while a performance is active or paused.</Note>}
+      <SelectRow
+        label="Start with"
+        value={selected?.id}
+        disabled={busy || status === 'starting'}
+        onChange={(event) => setChoice({ preferred, id: event.target.value })}
+      >
+        {tracks.map(({ id, name, builtIn }) => (
+          <option key={id} value={id}>
+            {name}
+            {builtIn && ' (built in)'}
+          </option>
+        ))}
+      </SelectRow>
+      <ButtonRow>
+        <SteadyButton
+          disabled={busy || !selected || cannotPlay}
+          onClick={() => selected && act(() => bridge.startBumper(selected.id))}
+        >
+          Play bumper
+        </SteadyButton>
+        <SteadyButton disabled={busy || status === 'stopped'} onClick={() => act(bridge.stopBumper)}>
+          Stop bumper
+        </SteadyButton>
+        <SteadyButton disabled={busy || ownTracks >= MAX_OWN_TRACKS} onClick={() => act(bridge.addBumpers)}>
+          Add audio ({ownTracks}/{MAX_OWN_TRACKS})
+        </SteadyButton>
+        <SteadyButton
+          disabled={busy || !selected || selected.builtIn}
+          onClick={() => selected && act(() => bridge.removeBumper(selected.id))}
+        >
+          Remove selected
+        </SteadyButton>
+      </ButtonRow>
+      <Note role="status">{status === 'stopped' ? 'Bumper stopped' : `${RUNNING_WORDS[status]}: ${playing}`}</Note>
+      <Problem>{problem}</Problem>
+    </Fields>
+  );
+}

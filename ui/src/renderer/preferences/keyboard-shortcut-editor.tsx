@@ -1,0 +1,168 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import {
+  DEFAULT_SHORTCUTS,
+  parseShortcuts,
+  SHORTCUT_ACTIONS,
+  type ShortcutMap,
+} from '../../../../src/domain/settings/shortcuts.ts';
+import { HelpButton } from '../../components/help-button.tsx';
+import { Note, Problem } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { failureText } from '../shell/action-runner.ts';
+import styles from './keyboard-shortcut-editor.module.css';
+import { ButtonRow } from './rows.tsx';
+import { areSameShortcuts, type ShortcutTarget, withoutShortcut, withShortcut } from './shortcut-changes.ts';
+import { ShortcutRow } from './shortcut-row.tsx';
+
+const GROUPS = [...Map.groupBy(SHORTCUT_ACTIONS, ({ group }) => group)];
+
+interface KeyboardShortcutEditorProps {
+  readonly saved: ShortcutMap;
+  readonly onSave: (shortcuts: ShortcutMap) => Promise<void>;
+  readonly onEditFile: () => Promise<void>;
+}
+
+/** Saves by itself, apart from the other preferences. */
+export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardShortcutEditorProps) {
+  const [shortcuts, setShortcuts] = useState(saved);
+  const [recording, setRecording] = useState<ShortcutTarget | null>(null);
+  const [problem, setProblem] = useState('');
+  const [status, setStatus] = useState('');
+  const [busy, setBusy] = useState(false);
+
+  const [takenOver, setTakenOver] = useState(saved);
+  if (takenOver !== saved) {
+    setTakenOver(saved);
+    if (!areSameShortcuts(takenOver, saved)) {
+      setShortcuts(saved);
+      setRecording(null);
+    }
+  }
+
+  /** Gets the focus once nothing is recorded any more. */
+  const focusAfterwards = useRef<HTMLElement | null>(null);
+  useLayoutEffect(() => {
+    if (recording) return;
+    focusAfterwards.current?.focus();
+    focusAfterwards.current = null;
+  });
+
+  const startRecording = (target: ShortcutTarget, startedBy: HTMLElement) => {
+    focusAfterwards.current = startedBy;
+    setRecording(target);
+    setProblem('');
+    setStatus('');
+  };
+  const stopRecording = () => {
+    setRecording(null);
+    setProblem('');
+  };
+  const record = (target: ShortcutTarget, binding: string) => {
+    try {
+      setShortcuts(withShortcut(shortcuts, target, binding));
+    } catch (error) {
+      setProblem(failureText(error));
+      return;
+    }
+    stopRecording();
+    setStatus('Shortcut changed. Save Shortcuts to apply it.');
+  };
+
+  const save = async (wanted: ShortcutMap, success: string) => {
+    if (busy) return;
+    setBusy(true);
+    setProblem('');
+    setStatus('');
+    try {
+      const next = parseShortcuts(wanted);
+      await onSave(next);
+      setShortcuts(next);
+      setRecording(null);
+      setStatus(success);
+    } catch (error) {
+      setProblem(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const editFile = async () => {
+    setProblem('');
+    try {
+      await onEditFile();
+    } catch (error) {
+      setProblem(failureText(error));
+    }
+  };
+
+  const isSaved = areSameShortcuts(shortcuts, saved);
+  return (
+    <section className={styles.editor} aria-label="Keyboard Shortcut Editor">
+      <div className={styles.tools}>
+        <span>Select a shortcut to change it.</span>
+        <HelpButton
+          label="Editing keyboard shortcuts help"
+          text="Use Add to assign another shortcut to an action. Save Shortcuts applies changes immediately and saves them separately from other preferences."
+        />
+        <SteadyButton disabled={busy} onClick={() => save(DEFAULT_SHORTCUTS, 'Default keyboard shortcuts restored.')}>
+          Reset to Defaults
+        </SteadyButton>
+      </div>
+      {GROUPS.map(([group, actions]) => (
+        <section key={group} aria-label={`${group} Shortcuts`}>
+          <h4>{group}</h4>
+          {actions.map((action) => (
+            <ShortcutRow
+              key={action.id}
+              action={action}
+              bindings={shortcuts[action.id]}
+              recording={recording?.action === action.id ? recording : null}
+              busy={busy}
+              onStart={(place, startedBy) => startRecording({ action: action.id, place }, startedBy)}
+              onRecord={(binding) => recording && record(recording, binding)}
+              onStop={stopRecording}
+              onRemove={(place, next) => {
+                focusAfterwards.current = next;
+                setShortcuts(withoutShortcut(shortcuts, action.id, place));
+                stopRecording();
+                setStatus('Shortcut removed. Save Shortcuts to apply it.');
+              }}
+            />
+          ))}
+        </section>
+      ))}
+      <div className={styles.saving}>
+        {recording && (
+          <Note>
+            Press the desired key combination. Escape cancels recording; Tab moves to Cancel Recording. Escape and Tab
+            can also be assigned in the JSON file.
+          </Note>
+        )}
+        <Problem>{problem}</Problem>
+        <ButtonRow>
+          <SteadyButton
+            disabled={busy || recording !== null || isSaved}
+            onClick={() => save(shortcuts, 'Keyboard shortcuts saved.')}
+          >
+            Save Shortcuts
+          </SteadyButton>
+          <span className={styles.state}>{isSaved ? 'All shortcut changes saved' : 'Unsaved shortcut changes'}</span>
+          <span className={styles.status} role="status">
+            {status}
+          </span>
+        </ButtonRow>
+      </div>
+      <section aria-labelledby="shortcuts-customization">
+        <h4 id="shortcuts-customization">Customization</h4>
+        <ButtonRow>
+          <SteadyButton disabled={busy} onClick={editFile}>
+            Edit custom shortcuts
+          </SteadyButton>
+          <HelpButton
+            label="Editing the shortcuts file help"
+            text="Every action, including unassigned ones, is listed in keybindings.json. Close Melvane before editing it, then restart to apply your changes."
+          />
+        </ButtonRow>
+      </section>
+    </section>
+  );
+}

@@ -1,0 +1,195 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+const saved = () => host.page.evaluate(() => qmr.getSettings().then(({ settings }) => settings));
+const alert = () => host.page.$$eval('dialog [role=alert]', (lines) => lines.map((line) => line.textContent).join(''));
+const control = async (name: string) => {
+  const found = await host.page.waitForSelector(`dialog ::-p-aria([name="${name}"])`);
+  if (!found) throw new Error(`"${name}" isn't there.`);
+  return found;
+};
+const click = async (name: string) => (await control(name)).click();
+/** What the control with the focus is called. */
+const focused = () =>
+  host.page.evaluate(() => {
+    const { activeElement: element } = document;
+    const label =
+      element instanceof HTMLInputElement || element instanceof HTMLSelectElement ? element.labels?.[0] : null;
+    return element?.ariaLabel ?? (label ?? element)?.textContent;
+  });
+const openSections = () =>
+  host.page.$$eval('details[open]:not([hidden]) > summary', (titles) => titles.map((title) => title.textContent));
+const closed = () => host.page.waitForFunction(() => !document.querySelector('dialog'));
+
+async function pressTogether(...keys: readonly Parameters<typeof host.page.keyboard.down>[0][]) {
+  for (const key of keys) await host.page.keyboard.down(key);
+  for (const key of keys.toReversed()) await host.page.keyboard.up(key);
+}
+
+/** Tab by Tab to the control with this label. */
+async function tabTo(label: string) {
+  for (let presses = 0; presses < 30; presses += 1) {
+    await host.page.keyboard.press('Tab');
+    if ((await focused()) === label) return;
+  }
+  throw new Error(`Tab doesn't lead to "${label}".`);
+}
+
+async function open(settings: SettingsPatch) {
+  await host.load({ ...START, settings });
+  await pressTogether('ControlLeft', 'Comma');
+  await host.page.waitForSelector('dialog [type=search]:focus');
+}
+
+test('by keyboard alone a preference is found by a word, changed, saved, and acts at once', async () => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type('colour');
+  expect(await openSections()).toEqual(['Appearance']);
+  await tabTo('Accent Color');
+  await page.keyboard.press('ArrowDown');
+  await tabTo('Save preferences');
+  await page.keyboard.press('Enter');
+  await closed();
+  expect(await page.evaluate(() => document.documentElement.dataset.accent)).toBe('pink');
+});
+
+test('two edits here and one from the menu all hold, and what changed elsewhere meanwhile stays', async () => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type('singers fairly');
+  await click('Rotate singers fairly');
+  await click('Enable singer points');
+  await page.evaluate("chooseFromMenu('accent:purple')");
+  await page.evaluate(() => qmr.saveSettings({ maxFutureRequestsPerSinger: 7 }));
+  await page.waitForFunction(() => document.documentElement.dataset.accent === 'purple');
+  await click('Save preferences');
+  await closed();
+  expect(await saved()).toMatchObject({
+    rotationMode: 'fifo',
+    pointsEnabled: false,
+    accentColor: 'purple',
+    maxFutureRequestsPerSinger: 7,
+  });
+});
+
+test('a field that cannot be saved is shown, wherever it hides', async () => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type('days');
+  await click('Days a track stays new');
+  await pressTogether('ControlLeft', 'KeyA');
+  await page.keyboard.press('Backspace');
+  await click('Search preferences');
+  await pressTogether('ControlLeft', 'KeyA');
+  await page.keyboard.type('font');
+  expect(await openSections()).toEqual(['Appearance']);
+  await tabTo('Save preferences');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => document.activeElement?.ariaInvalid === 'true');
+  expect([await focused(), await openSections()]).toEqual(['Days a track stays new', ['Library & Sources']]);
+  await page.keyboard.type('14');
+  // Who scrolls on with the pointer over the field doesn't change it.
+  await (await control('Days a track stays new')).hover();
+  await page.mouse.wheel({ deltaY: 100 });
+  await page.waitForSelector('input[type=number]:focus');
+  await page.keyboard.press('Enter');
+  await closed();
+  expect((await saved()).latestTrackDays).toBe(14);
+});
+
+test('a refused save is read where the edits still are, and Escape waits for its end', async () => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type('banner');
+  await (await control('Banner Message')).type('Last orders');
+  await page.evaluate(() => {
+    const refused = new Promise((_, refuse) =>
+      Object.assign(globalThis, { refuse: () => refuse(new Error('Not now.')) }),
+    );
+    Object.assign(qmr, { saveSettings: () => refused });
+  });
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('dialog [type=submit][aria-disabled]');
+  await page.keyboard.press('Escape');
+  await page.evaluate('refuse()');
+  await expect.poll(alert).toBe('Not now.');
+  expect(await (await control('Banner Message')).evaluate((field) => 'value' in field && field.value)).toBe(
+    'Last orders',
+  );
+  await page.keyboard.press('Escape');
+  await closed();
+});
+
+test('a key that another action holds is refused by name, and Escape ends only the recording', async () => {
+  const { page } = host;
+  await open({});
+  await pressTogether('ControlLeft', 'Slash');
+  await page.waitForSelector('summary:focus');
+  expect(await openSections()).toEqual(['Keyboard Shortcuts']);
+
+  await click('Change Ctrl+F for Search Song Library');
+  await pressTogether('ControlLeft', 'AltLeft', 'KeyR');
+  expect(await alert()).toContain('Ctrl+Alt+R: Search Song Library and Toggle Dada Rorav.');
+  await page.keyboard.press('Escape');
+  await expect.poll(focused).toBe('Change Ctrl+F for Search Song Library');
+
+  await click('Add Shortcut for Stop');
+  await page.keyboard.press('F8');
+  await click('Save Shortcuts');
+  await expect
+    .poll(() => page.evaluate(() => qmr.getShortcuts().then(({ shortcuts }) => shortcuts.stop)))
+    .toEqual(['F8']);
+  await page.keyboard.press('Escape');
+  await closed();
+});
+
+test('what the application tells counts more than its answer to an older question', async () => {
+  const { page } = host;
+  await host.load(START);
+  await page.evaluate(() => {
+    const track = { id: 'waltz', name: 'Interval Waltz', builtIn: false };
+    const playing = {
+      tracks: [{ id: 'builtin-zen', name: 'Zen', builtIn: true }, track],
+      status: { status: 'playing', trackId: 'waltz', generation: 'one' },
+      outputReady: true,
+      karaokeActive: false,
+      error: '',
+    };
+    const { getDisplayLogo } = qmr;
+    const later = Promise.withResolvers<null>();
+    let asked = 0;
+    Object.assign(globalThis, { answerOldQuestions: () => later.resolve(null) });
+    Object.assign(qmr, {
+      getDisplayLogo: () => (++asked === 1 ? later.promise : getDisplayLogo()),
+      getBumpers: () => later.promise.then(() => ({ ...playing, tracks: [] })),
+      onBumperState: (tell: (info: object) => void) => {
+        setTimeout(tell, 0, playing);
+        return () => {};
+      },
+    });
+  });
+  await page.evaluate("chooseFromMenu('preferences')");
+  await page.waitForSelector('dialog [type=search]:focus');
+  await page.keyboard.type('display');
+  await click('Choose Logo…');
+  await control('Selected singer display logo');
+  await page.waitForSelector('dialog ::-p-text(Playing: Interval Waltz)');
+  await page.evaluate('answerOldQuestions()');
+
+  // Without the built-in music, the host's own takes its place.
+  await click('Include Zen (built in)');
+  expect(await page.$('[alt="Selected singer display logo"]')).not.toBeNull();
+  await click('Save preferences');
+  await closed();
+  expect((await saved()).autoBumperTrackId).toBe('waltz');
+});

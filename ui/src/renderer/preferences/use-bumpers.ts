@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import type { BumperInfo, BumperMembers } from '../page-bridge.ts';
+import { failureText } from '../shell/action-runner.ts';
+
+export interface Bumpers {
+  /** Null: not known yet. */
+  readonly info: BumperInfo | null;
+  /** Why it isn't known; empty: it will be soon. */
+  readonly failure: string;
+  /** What an action answered. */
+  take(info: BumperInfo): void;
+}
+
+export function useBumpers({ getBumpers, onBumperState }: BumperMembers): Bumpers {
+  const [info, setInfo] = useState<BumperInfo | null>(null);
+  const [failure, setFailure] = useState('');
+  useEffect(() => {
+    // A push is newer than the reply to a question that was asked before it.
+    let isReplyWanted = true;
+    const end = onBumperState((pushed) => {
+      isReplyWanted = false;
+      setInfo(pushed);
+    });
+    getBumpers().then(
+      (reply) => isReplyWanted && setInfo(reply),
+      (error) => isReplyWanted && setFailure(failureText(error)),
+    );
+    return () => {
+      isReplyWanted = false;
+      end();
+    };
+  }, [getBumpers, onBumperState]);
+  return { info, failure, take: setInfo };
+}

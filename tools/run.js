@@ -19,7 +19,12 @@ const commands = {
   ],
 };
 
-const node = join(root, 'node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
+/** Of the packages that hold Node, npm installs the one for this computer. */
+function findNode() {
+  const names = Object.keys(JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).optionalDependencies);
+  const program = process.platform === 'win32' ? 'node.exe' : 'node';
+  return names.map((name) => join(root, 'node_modules', name, 'bin', program)).find((file) => existsSync(file));
+}
 
 /**
  * @param {string} file
@@ -29,15 +34,14 @@ function lockedPackages(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {};
 }
 
-function packagesAreInstalled() {
+/** The Node that came with the packages, when all of them are there. */
+function installedNode() {
   const installed = lockedPackages(join(root, 'node_modules/.package-lock.json'));
-  return (
-    existsSync(node) &&
-    Object.entries(lockedPackages(join(root, 'package-lock.json'))).every(
-      ([place, { version, optional }]) =>
-        place === '' || installed[place]?.version === version || (optional && !installed[place]),
-    )
+  const complete = Object.entries(lockedPackages(join(root, 'package-lock.json'))).every(
+    ([place, { version, optional }]) =>
+      place === '' || installed[place]?.version === version || (optional && !installed[place]),
   );
+  return complete ? findNode() : undefined;
 }
 
 function installPackages() {
@@ -51,18 +55,25 @@ function installPackages() {
         stdio: 'inherit',
       })
     : spawnSync('npm', options, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
-  if (status === 0 && packagesAreInstalled()) return true;
-  console.error('The npm packages could not be installed; the lines above say why.');
-  return false;
+  const node = status === 0 ? installedNode() : undefined;
+  if (status === 0 && !findNode()) {
+    console.error(
+      `npm installed no Node for this computer (${process.platform}, ${process.arch}): it could not be fetched, or there is none.`,
+    );
+  } else if (!node) {
+    console.error('The npm packages could not be installed; the lines above say why.');
+  }
+  return node;
 }
 
 /**
  * When we are told to end, the step ends itself in order, and we wait for it. What comes from a terminal, Ctrl+C or its
  * end, reaches the step by itself.
+ * @param {string} node
  * @param {string[]} step
  * @returns {Promise<number>}
  */
-function runStep(step) {
+function runStep(node, step) {
   return new Promise((resolve, reject) => {
     const fromTerminal = process.stdin.isTTY;
     const child = spawn(node, step, {
@@ -89,11 +100,13 @@ const steps = commands[command];
 if (!steps) {
   console.error(`Unknown command "${command}"; there are ${Object.keys(commands).join(', ')}.`);
   process.exitCode = 2;
-} else if (!packagesAreInstalled() && !installPackages()) {
-  process.exitCode = 1;
 } else {
-  for (const step of steps) {
-    process.exitCode = await runStep(step);
-    if (process.exitCode !== 0) break;
+  const node = installedNode() ?? installPackages();
+  if (!node) process.exitCode = 1;
+  else {
+    for (const step of steps) {
+      process.exitCode = await runStep(node, step);
+      if (process.exitCode !== 0) break;
+    }
   }
 }

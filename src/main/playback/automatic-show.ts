@@ -90,6 +90,8 @@ export function createShowAutomation(
     changed: advance.changed,
     cancelBumper() {},
     cancelAdvance: advance.cancel,
+    holdAdvance: advance.hold,
+    releaseAdvance: advance.release,
     close: advance.close,
   };
 }

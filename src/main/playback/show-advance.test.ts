@@ -66,6 +66,32 @@ test('what the host does meanwhile ends a start under way, and its answer is nob
   expect(one.reports).toEqual([]);
 });
 
+test('a Play that the host presses meanwhile comes first, and the start under way is made good after it', async () => {
+  const { promise, resolve } = Promise.withResolvers<HostActionResult>();
+  const one = trial({});
+  one.answer = promise;
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.advance.hold();
+  expect(one.isCurrent()).toBe(false);
+  one.advance.release();
+  expect(one.isCurrent()).toBe(false);
+  one.answer = Promise.resolve({ ok: true });
+  resolve({ ok: false, error: 'Playback was cancelled.' });
+  await vi.runAllTimersAsync();
+  expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r1', 'r1'], reports: [] });
+});
+
+test('a start under way that never met the host’s Play goes on', async () => {
+  const one = trial({});
+  one.answer = Promise.withResolvers<HostActionResult>().promise;
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.advance.hold();
+  one.advance.release();
+  expect(one.isCurrent()).toBe(true);
+});
+
 test('what passes soon is waited for', async () => {
   const one = trial({});
   one.answer = Promise.resolve(null);

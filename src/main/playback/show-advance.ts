@@ -33,6 +33,9 @@ export interface ShowAdvancePorts {
 export interface ShowAdvance {
   arm(): void;
   cancel(): void;
+  /** Starts nothing until it is released, armed or cancelled. */
+  hold(): void;
+  release(): void;
   /** Something changed that it may have waited for. */
   changed(): void;
   /** For good. */
@@ -41,6 +44,7 @@ export interface ShowAdvance {
 
 export function createShowAdvance({ nextSong, start, report, reportFault }: ShowAdvancePorts): ShowAdvance {
   let armed = false;
+  let held = false;
   let closed = false;
   let starting = false;
   let revision = 0;
@@ -48,6 +52,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
 
   const cancel = () => {
     armed = false;
+    held = false;
     revision += 1;
     if (timer) clearTimeout(timer);
     timer = null;
@@ -62,7 +67,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   };
 
   const changed = () => {
-    if (!armed || starting) return;
+    if (!armed || held || starting) return;
     if (timer) clearTimeout(timer);
     const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
     if (!enabled || playing) return cancel();
@@ -73,6 +78,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   };
 
   const advance = () => {
+    if (held) return;
     const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
     if (!enabled || playing) return cancel();
     if (error !== null) {
@@ -85,8 +91,10 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
 
   const startSong = async (requestId: string) => {
     const started = revision;
+    let gaveWay = false;
     const isCurrent = () => {
-      if (revision !== started) return false;
+      gaveWay ||= held;
+      if (gaveWay || revision !== started) return false;
       const next = nextSong();
       return (
         next.enabled && !next.playing && next.ready && next.requestId === requestId && next.notBeforeMs <= Date.now()
@@ -99,7 +107,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
     });
     starting = false;
     guarded(() => {
-      if (revision !== started || !answer) return changed();
+      if (revision !== started || gaveWay || !answer) return changed();
       cancel();
       if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
     });
@@ -113,6 +121,13 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
       changed();
     },
     cancel,
+    hold() {
+      held = true;
+    },
+    release() {
+      held = false;
+      changed();
+    },
     changed,
     close() {
       closed = true;

@@ -1,3 +1,4 @@
+import type { HostActionResult } from '../../bridges/show.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { Services } from '../services.ts';
@@ -16,6 +17,9 @@ export interface ShowAutomation {
   changed(): void;
   cancelBumper(): void;
   cancelAdvance(): void;
+  /** The automatic advance starts nothing until it is released. */
+  holdAdvance(): void;
+  releaseAdvance(): void;
   /** For good. */
   close(): void;
 }
@@ -27,6 +31,19 @@ export function stopAutomation({ showAutomation, bumperMusic }: Readonly<Service
   bumperMusic.skipLaunch();
 }
 
+/** For Play, pressed by the host: the show starts nothing beside it, and goes on by itself when Play was refused. */
+export async function insteadOfAutomation(
+  { showAutomation, bumperMusic }: Readonly<Services>,
+  play: () => Promise<HostActionResult>,
+): Promise<HostActionResult> {
+  showAutomation.holdAdvance();
+  showAutomation.cancelBumper();
+  bumperMusic.skipLaunch();
+  const answer = await play();
+  if (!answer.ok) showAutomation.releaseAdvance();
+  return answer;
+}
+
 export const absentShowAutomation: ShowAutomation = {
   observe() {},
   stageNext: (state) => state,
@@ -36,5 +53,7 @@ export const absentShowAutomation: ShowAutomation = {
   changed() {},
   cancelBumper() {},
   cancelAdvance() {},
+  holdAdvance() {},
+  releaseAdvance() {},
   close() {},
 };

@@ -17,7 +17,7 @@ import { type ActiveSong, certifies } from './active-song.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { playableRefusal, policyRefusal } from './playable.ts';
 import type { PlaybackStart, PlayWish } from './playback-start.ts';
-import { stopAutomation } from './show-automation.ts';
+import { insteadOfAutomation } from './show-automation.ts';
 import type { StartIntents } from './start-intent.ts';
 
 const CHANGED = 'The song file changed during verification. Check or relink the original file.';
@@ -143,10 +143,9 @@ export function createPlaybackStart(
     }
   };
 
-  const play = async (wish: PlayWish): Promise<HostActionResult> => {
+  const begin = async (wish: PlayWish): Promise<HostActionResult> => {
     const { showAutomation, bumperMusic } = services;
-    const { command, transportCurrent, automaticCurrent } = wish;
-    if (!automaticCurrent) stopAutomation(services);
+    const { command, transportCurrent } = wish;
     const isCurrent = captureFences(wish);
     if (!isCurrent()) return CANCELLED;
     if (transitions > 0 || (transport.busy && !transportCurrent)) {
@@ -167,6 +166,9 @@ export function createPlaybackStart(
       bumperMusic.publish();
     }
   };
+
+  const play = (wish: PlayWish) =>
+    wish.automaticCurrent ? begin(wish) : insteadOfAutomation(services, () => begin(wish));
 
   const playForHost = (command: PlayWish['command']) =>
     play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { createHostCommands, type ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { noActiveSong } from './active-song.ts';
+import { createShowAutomation } from './automatic-show.ts';
 import { createHostTransport, type HostTransport } from './host-transport.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
@@ -20,6 +21,7 @@ beforeEach(() => {
   const song = noActiveSong();
   const intents = createStartIntents(running);
   transport = createHostTransport(running.reportFault);
+  services.showAutomation = createShowAutomation(running, services, song, intents);
   services.playbackStart = createPlaybackStart(running, services, song, transport, intents, fingerprintMedia);
   services.playbackTimeline = createPlaybackTimeline(running, services, song);
   execute = createHostCommands(running, services);
@@ -38,6 +40,22 @@ test('play, pause, and play again; a press while the last one still runs is the 
   expect(status()).toBe('paused');
   await press();
   expect(status()).toBe('playing');
+});
+
+test.each([
+  ['refused leaves the next song to start by itself', true, 'playing'],
+  ['followed by Stop leaves it to the host', false, undefined],
+])('a Play in the pause between two songs that is %s', async (_, goesOn, after) => {
+  const { running } = trial;
+  running.writeSettings({ ...running.settings, pauseIntervalSeconds: 1 });
+  trial.perform({ type: 'request', requestId: 'r2', singerId: 's1', versionId: 'v1' });
+  await press();
+  const generationId = running.state.playback?.generationId ?? '';
+  trial.perform({ type: 'skip', generationId, confirmed: true });
+  expect(await press()).toEqual({ ok: false, error: 'Wait 1 seconds before starting the next song.' });
+  if (!goesOn) await execute({ type: 'stop' }, false);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await expect.poll(status).toBe(after);
 });
 
 test('with nothing to sing the singer display stays closed', async () => {
@@ -82,7 +100,7 @@ test('a song played at once interrupts the one that plays, which waits for its t
   expect(await actions.playSongNow('v1')).toEqual({ ok: true });
   const { requests, playback } = trial.running.state;
   expect(requests.map(({ singerId, status }) => [singerId, status])).toEqual([
-    ['s1', 'accepted'],
+    ['s1', 'staged'],
     [null, 'playing'],
   ]);
   expect(playback?.requestId).toBe(requests[1]?.id);

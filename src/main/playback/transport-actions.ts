@@ -10,7 +10,7 @@ import { isMediaReady } from '../show/song-media.ts';
 import type { ActiveSong } from './active-song.ts';
 import { CANCELLED, type HostTransport } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
-import { stopAutomation } from './show-automation.ts';
+import { insteadOfAutomation } from './show-automation.ts';
 import type { StartIntents } from './start-intent.ts';
 import { playNowRefusal } from './start-policy.ts';
 
@@ -65,10 +65,9 @@ export function createTransportActions(
     const refusal = policyRefusal(running, command, null);
     if (refusal !== null) return refused(refusal);
     if (!isMediaReady(running, versionId)) return refused('Prepare or relink this song before playing it now.');
-    stopAutomation(services);
 
     const { showId, hostEpoch, playback } = running.state;
-    return transport.run('playNow', async (isTransportCurrent) => {
+    const start = async (isTransportCurrent: () => boolean) => {
       const isCurrent = () =>
         isTransportCurrent() &&
         !running.shuttingDown &&
@@ -83,16 +82,16 @@ export function createTransportActions(
         transportCurrent: isCurrent,
         automaticCurrent: null,
       });
-    });
+    };
+    return insteadOfAutomation(services, () => transport.run('playNow', start));
   };
 
   return {
     async playPause(isAuthorized) {
-      stopAutomation(services);
       services.showAutomation.allowStaging();
       const { recovery } = song;
       const seen = running.state.playback;
-      return transport.run('playPause', async (isTransportCurrent) => {
+      const press = async (isTransportCurrent: () => boolean): Promise<HostActionResult> => {
         const isCurrent = () => isAuthorized() && isTransportCurrent();
         if (!isCurrent()) return CANCELLED;
         if (running.shuttingDown) return refused('The application is closing.');
@@ -105,7 +104,8 @@ export function createTransportActions(
           return playback.status === 'paused' ? { ok: true } : execute({ type: 'pause' }, true);
         }
         return playback?.status === 'playing' ? { ok: true } : playNext(recovery, isCurrent);
-      });
+      };
+      return insteadOfAutomation(services, () => transport.run('playPause', press));
     },
 
     async playSongNow(versionId) {

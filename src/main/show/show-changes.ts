@@ -3,6 +3,7 @@ import { show } from '../../bridges/show.ts';
 import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { CommandOutcome } from '../../domain/show/state.ts';
+import { createPauseBetweenSongs } from '../playback/pause-between-songs.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
@@ -18,6 +19,8 @@ export function createShowChanges(
   deadline: AvailabilityDeadline,
   hostView: HostView,
 ): ShowChanges {
+  const pause = createPauseBetweenSongs(running);
+
   const guarded = (step: () => void) => {
     try {
       step();
@@ -68,6 +71,7 @@ export function createShowChanges(
     if (running.shuttingDown) return;
     const steps = [
       () => services.showAutomation.observe(),
+      pause.refresh,
       stageNext,
       deadline.refresh,
       services.playbackTimeline.publish,

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { DrawnMenuBar, DrawnMenuItem, MenuPath } from '../shared/drawn-menu.ts';
 import { askUser } from './dialogs-asking.ts';
 import type { MenuItem, StandardRole } from './menus.ts';
@@ -47,7 +48,9 @@ export function createMenus(
   return {
     setMenu(items) {
       template = items;
-      drawn = drawMenu(items, platform);
+      const next = drawMenu(items, platform);
+      if (isDeepStrictEqual(next, drawn)) return;
+      drawn = next;
       for (const window of windows()) show(window);
     },
     async popUpMenu(window, items) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { libraryResultFieldOptions, parseLibraryResultFields } from './result-fields.ts';
+import { LIBRARY_RESULT_FIELDS, libraryResultFieldOptions, parseLibraryResultFields } from './result-fields.ts';
 import { activeLibrarySort, compareLibrarySortValues, isLibraryResultSort, nextLibrarySort } from './result-sort.ts';
 
 test('columns stand in their own order, captured ones behind as chosen', () => {
@@ -36,9 +36,7 @@ test('captured fields are offered once, as first written, and stay while chosen'
     },
   ];
   const options = libraryResultFieldOptions(versions, ['title', 'custom:mood', 'custom:tempo note']);
-  expect(options).toHaveLength(14);
-  expect(options.slice(11)).toEqual([
-    { id: 'filename', label: 'Filename' },
+  expect(options.slice(LIBRARY_RESULT_FIELDS.length)).toEqual([
     { id: 'custom:mood', label: 'Mood' },
     { id: 'custom:tempo note', label: 'tempo note' },
   ]);

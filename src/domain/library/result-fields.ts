@@ -2,7 +2,10 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { CapturedMetadataField } from '../songs/library-version.ts';
 import { metadataFieldKey, validMetadataFieldName } from './captured-metadata.ts';
 
-/** The columns that every song list can show, in the order in which they stand. */
+/**
+ * The columns that every song list can show, in the order in which they stand. A host may have chosen a captured field
+ * whose name a new column takes: that choice becomes the column.
+ */
 export const LIBRARY_RESULT_FIELDS = [
   { id: 'title', label: 'Name / Title' },
   { id: 'artist', label: 'Artist' },
@@ -17,6 +20,8 @@ export const LIBRARY_RESULT_FIELDS = [
   { id: 'date', label: 'Date Added' },
   { id: 'filename', label: 'Filename' },
 ] as const;
+
+export type LibraryResultFieldId = (typeof LIBRARY_RESULT_FIELDS)[number]['id'];
 
 export const DEFAULT_LIBRARY_RESULT_FIELDS: readonly string[] = [
   'title',
@@ -34,6 +39,32 @@ const CUSTOM = 'custom:';
 const BUILT_IN_IDS: ReadonlySet<string> = new Set(LIBRARY_RESULT_FIELDS.map((field) => field.id));
 const BUILT_IN_KEYS: ReadonlySet<string> = new Set(LIBRARY_RESULT_FIELDS.map((field) => metadataFieldKey(field.label)));
 
+/** There from the first day: no host ever had a captured field in their place. */
+const FIRST_COLUMNS: ReadonlySet<string> = new Set<LibraryResultFieldId>([
+  'title',
+  'artist',
+  'duration',
+  'source',
+  'code',
+  'brand',
+  'trackNumber',
+  'bpm',
+  'key',
+  'date',
+  'filename',
+]);
+const COLUMNS_ONCE_CAPTURED: ReadonlyMap<unknown, string> = new Map(
+  LIBRARY_RESULT_FIELDS.filter(({ id }) => !FIRST_COLUMNS.has(id)).map(({ id, label }) => [
+    CUSTOM + metadataFieldKey(label),
+    id,
+  ]),
+);
+
+/** The column that has taken the place of a captured field, or what was given. */
+export function presentResultField<Field>(field: Field): Field | string {
+  return COLUMNS_ONCE_CAPTURED.get(field) ?? field;
+}
+
 /** True for the column of a field that was captured from file names. */
 export function isCustomLibraryResultField(id: string): boolean {
   return id.startsWith(CUSTOM);
@@ -48,8 +79,7 @@ export function isLibraryResultField(value: unknown): value is string {
 
 export function parseLibraryResultFields(value: unknown): string[] {
   const entries: readonly unknown[] = Array.isArray(value) ? value : [];
-  // Catalog numbers were a captured field before they had a column of their own.
-  const fields = entries.map((entry) => (entry === 'custom:catalog number' ? 'catalogNumber' : entry));
+  const fields = entries.map(presentResultField);
   const chosen = new Set(fields);
   if (
     fields.length > MAX_LIBRARY_RESULT_FIELDS ||

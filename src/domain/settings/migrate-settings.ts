@@ -1,3 +1,4 @@
+import { presentResultField } from '../library/result-fields.ts';
 import { SETTINGS_VERSION } from './settings.ts';
 import { DEFAULT_BUMPER_TRACK, RETIRED_BUMPER_TRACKS } from './vocabularies.ts';
 
@@ -20,8 +21,8 @@ export function migrateSettings(stored: StoredSettings): StoredSettings {
   ) {
     migrated.libraryResultFields = [...columns, 'brand'];
   }
-  // The catalog number was a custom field before it had a column of its own.
-  if (stored.libraryDefaultSort === 'custom:catalog number-asc') migrated.libraryDefaultSort = 'catalogNumber-asc';
-  if (stored.libraryDefaultSort === 'custom:catalog number-desc') migrated.libraryDefaultSort = 'catalogNumber-desc';
+  if (typeof stored.libraryDefaultSort === 'string') {
+    migrated.libraryDefaultSort = stored.libraryDefaultSort.replace(/^.+(?=-(?:asc|desc)$)/, presentResultField);
+  }
   return migrated;
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { WorkspaceMenuContext } from '../../bridges/shell.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -9,7 +10,7 @@ import {
   type MenuInputs,
 } from './menu-template.ts';
 
-/** The menu follows the show and the preferences; it is built anew only when something in it would change. */
+/** The menu follows the show and the preferences; it is built anew only when something that it is made of changed. */
 export interface ApplicationMenu {
   refresh(): void;
   /** Also when nothing changed. */
@@ -25,7 +26,7 @@ export function createApplicationMenu(
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
   let context = INITIAL_WORKSPACE_MENU_CONTEXT;
-  let signature = '';
+  let madeOf: MenuInputs | null = null;
 
   const inputs = (): MenuInputs => {
     const { queueDisplay, internetRoom } = services;
@@ -53,15 +54,13 @@ export function createApplicationMenu(
 
   const menu: ApplicationMenu = {
     refresh() {
-      const { settings, ...others } = inputs();
-      const { appearance, accentColor, fontFamily, layout, hostVisiblePanels } = settings;
-      const next = JSON.stringify([appearance, accentColor, fontFamily, layout, hostVisiblePanels, others]);
-      if (next === signature) return;
-      signature = next;
-      running.desktop.setMenu(applicationMenu({ settings, ...others }, choose));
+      const next = inputs();
+      if (madeOf && isSame(next, madeOf)) return;
+      madeOf = next;
+      running.desktop.setMenu(applicationMenu(next, choose));
     },
     rebuild() {
-      signature = '';
+      madeOf = null;
       menu.refresh();
     },
     setContext(next) {
@@ -70,6 +69,11 @@ export function createApplicationMenu(
     },
   };
   return menu;
+}
+
+/** The preferences are a long record that is replaced, never changed. */
+function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, ...lastOthers }: MenuInputs): boolean {
+  return settings === lastSettings && isDeepStrictEqual(others, lastOthers);
 }
 
 /** Between two songs the singers see the whole queue. */

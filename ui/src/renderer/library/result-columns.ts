@@ -6,6 +6,7 @@ import {
   catalogNumberOf,
   trackNumberOf,
 } from '../../../../src/domain/library/result-brand.ts';
+import type { LibraryResultFieldId } from '../../../../src/domain/library/result-fields.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import {
   libraryBpm,
@@ -36,7 +37,7 @@ interface ResultColumn {
 
 const captured = ({ metadataFields }: SearchResultRow, key: string) => capturedMetadataValue(metadataFields, key);
 
-const COLUMNS: Readonly<Record<string, ResultColumn>> = {
+const COLUMNS: Readonly<Record<LibraryResultFieldId, ResultColumn>> = {
   title: { minimum: 137, share: 2, read: ({ title }) => title },
   artist: { minimum: 105, share: 1.45, read: ({ artist }) => artist },
   duration: {
@@ -81,13 +82,14 @@ const COLUMNS: Readonly<Record<string, ResultColumn>> = {
   },
 };
 
+const BUILT_IN: ReadonlyMap<string, ResultColumn> = new Map(Object.entries(COLUMNS));
 const CUSTOM = 'custom:';
 const ACTIONS_WIDTH = 40;
 const COLUMN_GAP = 8;
 const EDGES = 16;
 
 function columnOf(id: string): ResultColumn {
-  const builtIn = COLUMNS[id];
+  const builtIn = BUILT_IN.get(id);
   if (builtIn) return builtIn;
   const key = id.slice(CUSTOM.length);
   return { minimum: 112, share: 0.8, read: (row) => captured(row, key) };

@@ -1,3 +1,4 @@
+import type { CDPEvents } from 'puppeteer-core';
 import { capturePage } from './capture.ts';
 import { type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
@@ -21,6 +22,8 @@ export interface WindowPage {
   /** Closes the window without asking the page. Fails when it is gone already. */
   close(): Promise<void>;
 }
+
+type PageFault = CDPEvents['Runtime.exceptionThrown']['exceptionDetails'];
 
 export interface PageListeners {
   painted(): void;
@@ -55,6 +58,8 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
   session.on('Page.screencastFrame', ({ sessionId }) => {
     session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
   });
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => reportFault(describePageFault(exceptionDetails)));
+  await session.send('Runtime.enable');
   await session.send('Page.enable');
   await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
 
@@ -123,4 +128,17 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
       await devtools.send('Target.closeTarget', { targetId });
     },
   };
+}
+
+const SHOWN_CALLS = 10;
+
+/** Where it happened in the page: our own call stack would say nothing. */
+function describePageFault({ text, exception, stackTrace }: PageFault): string {
+  const calls = (stackTrace?.callFrames ?? [])
+    .slice(0, SHOWN_CALLS)
+    .map(
+      ({ functionName, url, lineNumber, columnNumber }) =>
+        `\n    at ${functionName || '<anonymous>'} (${url}:${lineNumber + 1}:${columnNumber + 1})`,
+    );
+  return `A page failed: ${exception?.description ?? text}${calls.join('')}`;
 }

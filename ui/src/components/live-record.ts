@@ -21,7 +21,14 @@ export function createLiveRecord<State extends object>(initial: State): LiveReco
       const names = Object.keys(patch) as (keyof State)[];
       if (names.every((name) => Object.is(next[name], current[name]))) return;
       current = next;
-      for (const changed of [...listeners]) changed();
+      for (const changed of [...listeners]) {
+        try {
+          changed();
+        } catch (error) {
+          // The others still have to hear of it.
+          reportError(error);
+        }
+      }
     },
     subscribe(changed) {
       listeners.add(changed);

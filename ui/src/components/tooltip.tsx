@@ -70,12 +70,15 @@ function Bubble({ id, text, anchor, onDismiss }: BubbleProps) {
       const { offsetWidth: width, offsetHeight: height } = bubble.current;
       setPlace(placeTip(anchor.getBoundingClientRect(), { width, height }, { width: innerWidth, height: innerHeight }));
     };
-    // In the top layer it also stands above popups.
-    bubble.current?.showPopover();
-    update();
+    // In the top layer it also stands above popups. While one of them closes and hands the focus back, nothing may open.
+    const opening = requestAnimationFrame(() => {
+      bubble.current?.showPopover();
+      update();
+    });
     addEventListener('resize', update);
     addEventListener('scroll', update, true);
     return () => {
+      cancelAnimationFrame(opening);
       removeEventListener('resize', update);
       removeEventListener('scroll', update, true);
     };

@@ -18,7 +18,12 @@ let shortcutBindings = DEFAULT_SHORTCUTS;
 
 function applyDisplayState(state: DisplayState): void {
   shortcutBindings = state.shortcuts;
-  screen.apply(state);
+  try {
+    screen.apply(state);
+  } catch (error) {
+    // The song goes on without what stands over it.
+    reportError(error);
+  }
   player.applyPlayback(state.playback);
   if (state.playback) keepAwake(state.playback.outputId);
 }

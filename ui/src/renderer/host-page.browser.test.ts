@@ -105,3 +105,34 @@ test('a tip goes at Escape and comes back with the pointer', async () => {
   await page.hover(button);
   expect(await tip()).not.toBe(null);
 });
+
+test('a tip may ask to open while a popup closes', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.click('[data-column=artist]', { button: 'right' });
+  await page.waitForSelector('fieldset:popover-open :focus');
+  await page.keyboard.press('Escape');
+  const tip = await page.waitForSelector('[role=tooltip]:popover-open');
+  expect(await tip?.evaluate((bubble) => bubble.textContent)).toContain('Artist');
+});
+
+test('an error while a region is drawn is reported, and costs that region for a moment', async () => {
+  const { page, load } = host;
+  await load(START);
+  const reported = new Promise((resolve) => page.once('pageerror', resolve));
+  await page.evaluate(() => {
+    for (const region of document.querySelectorAll<HTMLElement>('nav, main, aside')) region.dataset.first = '';
+    const { showPopover } = HTMLElement.prototype;
+    HTMLElement.prototype.showPopover = () => {
+      HTMLElement.prototype.showPopover = showPopover;
+      throw new Error('no popup');
+    };
+  });
+  await page.click('aside [data-row="1"]', { button: 'right' });
+  await page.waitForSelector('aside:not([data-first]) [data-row="1"]');
+  expect(await page.$$eval('[data-first]', (regions) => regions.map(({ tagName }) => tagName))).toEqual([
+    'NAV',
+    'MAIN',
+  ]);
+  expect(await reported).toMatchObject({ message: 'Uncaught Error: no popup' });
+});

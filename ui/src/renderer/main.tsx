@@ -12,7 +12,8 @@ if (!root) throw new Error('The page has no root element.');
 
 const host = createHost(qmr);
 connectHost(host);
-createRoot(root).render(
+// A part of the window that failed is a fault too, although the others go on.
+createRoot(root, { onCaughtError: (error) => reportError(error) }).render(
   <HostContext value={host}>
     <Workspace />
   </HostContext>,

@@ -1,4 +1,5 @@
-import { useHostState } from '../host.ts';
+import { Region } from '../../components/region.tsx';
+import { useHost, useHostState } from '../host.ts';
 import { EditSongDialog } from '../library/files/edit-song-dialog.tsx';
 import { LibraryMediaManager } from '../library/files/library-media-manager.tsx';
 import { MissingFilesReview } from '../library/files/missing-files-review.tsx';
@@ -10,8 +11,23 @@ import { QuestionDialog } from './question-dialog.tsx';
 import { SaveViewDialog } from './save-view-dialog.tsx';
 import { VisiblePanelsDialog } from './visible-panels-dialog.tsx';
 
-/** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
+/** A dialog that can't be drawn closes: nothing of the window could be reached behind it. */
 export function OpenDialogs() {
+  const { state, notices } = useHost();
+  const close = () => {
+    state.current.dialogs.question?.answer(false);
+    state.change({ dialogs: {} });
+    notices.show('The dialog has failed. Please open it again.', 'error');
+  };
+  return (
+    <Region fallback={null} onFailure={close}>
+      <Dialogs />
+    </Region>
+  );
+}
+
+/** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
+function Dialogs() {
   const dialogs = useHostState((state) => state.dialogs);
   const { hostSetup, preferences, saveView, visiblePanels, addToQueue, editRequest, question } = dialogs;
   const { editSong, libraryFiles, missingFiles } = dialogs;

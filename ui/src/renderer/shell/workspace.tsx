@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { derived } from '../../components/live-record.ts';
+import { Region } from '../../components/region.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
 import { ImportProgress } from '../library/files/import-progress.tsx';
@@ -29,14 +30,35 @@ const panelSizes = derived(
 
 /** The regions of the host window. Each panel fills its region and scrolls in itself. */
 export function Workspace() {
+  return (
+    <Region fallback={FAILED}>
+      <Regions />
+    </Region>
+  );
+}
+
+const FAILED = <EmptyNote tone="failed">This part of the window has failed. It is being opened again…</EmptyNote>;
+
+/** A region that takes its place in the grid by itself. */
+function Place({ area, children }: { readonly area: string; readonly children: ReactNode }) {
+  return <Region fallback={<div style={{ gridArea: area }}>{FAILED}</div>}>{children}</Region>;
+}
+
+function Regions() {
   const panels = useHostState((state) => state.settings.hostVisiblePanels);
   const narrow = useHostState(isNarrow);
   const queueBelow = useHostState(isQueueBelow);
   const asideShown = isAsideShown(panels);
   return (
     <Grid>
-      <TopBar />
-      {panels.navigation && <Sidebar />}
+      <Place area="top">
+        <TopBar />
+      </Place>
+      {panels.navigation && (
+        <Place area="side">
+          <Sidebar />
+        </Place>
+      )}
       {panels.navigation && !narrow && (panels.library || asideShown) && (
         <PanelSeparator
           label="Resize Workspace Sidebar"
@@ -49,7 +71,9 @@ export function Workspace() {
       {/* Hidden, it goes on with what it does. */}
       <main className={styles.main} hidden={!panels.library}>
         <div className={styles.progress}>
-          <ImportProgress />
+          <Region fallback={FAILED}>
+            <ImportProgress />
+          </Region>
         </div>
         <CurrentView />
       </main>
@@ -62,10 +86,16 @@ export function Workspace() {
           className={styles.queueEdge}
         />
       )}
-      {asideShown && <QueueAside />}
+      {asideShown && (
+        <Place area="queue">
+          <QueueAside />
+        </Place>
+      )}
       {panels.playback && (
         <section className={styles.footer} aria-label="Playback controls">
-          <Transport />
+          <Region fallback={FAILED}>
+            <Transport />
+          </Region>
         </section>
       )}
       <Notifications />
@@ -94,8 +124,15 @@ function Grid({ children }: { readonly children: ReactNode }) {
 }
 
 function CurrentView() {
-  const { Content } = VIEWS[useHostState((state) => state.view)];
+  const view = useHostState((state) => state.view);
+  const { Content } = VIEWS[view];
   const loaded = useHostState((state) => state.show !== null);
   if (!loaded) return <EmptyNote tone="loading">Loading your show…</EmptyNote>;
-  return Content && <Content />;
+  return (
+    Content && (
+      <Region key={view} fallback={FAILED}>
+        <Content />
+      </Region>
+    )
+  );
 }

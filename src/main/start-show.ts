@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { shell } from '../bridges/shell.ts';
 import { compactShow } from '../domain/show/compact-show.ts';
 import { createInitialState } from '../domain/show/initial-state.ts';
+import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { ApplicationLife } from '../platform/application-life.ts';
 import { startDesktop } from '../platform/index.ts';
@@ -53,6 +54,7 @@ export async function startShow(
   const inProfile = (name: string) => join(profileFolder, name);
 
   mkdirSync(profileFolder, { recursive: true });
+  removeUnfinishedFiles(profileFolder);
   // Remote controller, presence, key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');

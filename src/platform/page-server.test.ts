@@ -1,10 +1,11 @@
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
+import { Agent, type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer, startPageServer } from './page-server.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'page-server-'));
@@ -54,6 +55,30 @@ test('only our own pages get anything', async () => {
   for (const headers of [...strangers, ours]) {
     expect((await ask('/connection', { ...headers, ...upgrade })).statusCode).toBe(403);
   }
+});
+
+test('connections of others end at some number, and leave ours alone', async () => {
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+  const askAgain = async () => {
+    const [answer] = await once(
+      request({ agent, port: server.port, path: '/qmr-media/1', headers: ours }).end(),
+      'response',
+    );
+    expect(await text(answer)).toBe('a song');
+    return answer.socket;
+  };
+  const socket = await askAgain();
+  const strangers = await Promise.all(
+    Array.from({ length: 100 }, async () => {
+      const stranger = connect(server.port, '127.0.0.1').on('error', () => {});
+      await once(stranger, 'connect');
+      return stranger.resume();
+    }),
+  );
+  expect(await askAgain()).toBe(socket);
+  await vi.waitUntil(() => strangers.filter(({ closed }) => !closed).length <= 32);
+  agent.destroy();
+  for (const stranger of strangers) stranger.destroy();
 });
 
 test.each([

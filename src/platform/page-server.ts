@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { reportFault } from './faults.ts';
 import { sendPageFile } from './page-files.ts';
@@ -10,6 +10,9 @@ import { MEDIA_PATH, sendMedia } from './private-media.ts';
 export const PAGE_HOST = 'app.melvane.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 export const CONNECTION_ADDRESS = `ws://${PAGE_HOST}/connection`;
+
+/** Any program on this computer can connect. Of the connections that haven't shown our cookie, the latest stay. */
+const MAX_STRANGERS = 32;
 
 /** The empty page with which each window begins. */
 export interface StartPage {
@@ -37,15 +40,17 @@ export interface PageServer {
 export async function startPageServer(pagesFolder: string): Promise<PageServer> {
   const cookie = { name: 'run', value: randomBytes(32).toString('base64url') };
   const expected = new Map<string, { readonly end: ConnectionEnd; close(): void }>();
+  const strangers = new Set<Socket>();
   let mediaHandler: ((request: MediaRequest) => Promise<MediaResponse>) | null = null;
 
   const comesFromOurPages = (request: IncomingMessage): boolean => {
     const { host, origin, cookie: cookies = '' } = request.headers;
-    return (
+    const isOurs =
       host === PAGE_HOST &&
       (origin === undefined || origin === PAGE_ORIGIN) &&
-      cookies.split('; ').includes(`${cookie.name}=${cookie.value}`)
-    );
+      cookies.split('; ').includes(`${cookie.name}=${cookie.value}`);
+    if (isOurs) strangers.delete(request.socket);
+    return isOurs;
   };
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
@@ -63,6 +68,13 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
       if (!response.headersSent) response.writeHead(500);
       response.end();
     });
+  });
+
+  server.on('connection', (socket) => {
+    strangers.add(socket);
+    socket.once('close', () => strangers.delete(socket));
+    const [oldest] = strangers;
+    if (strangers.size > MAX_STRANGERS) oldest?.destroy();
   });
 
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: 256 * 1024 * 1024 });

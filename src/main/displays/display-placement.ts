@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, statSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { readSmallFileNow } from '../../machine/read-file.ts';
+import { replaceFileNow } from '../../machine/replace-file.ts';
 import { isRecord } from '../../shared/record.ts';
-import { replaceFile } from '../store/replace-file.ts';
 
 const MAX_PLACEMENT_BYTES = 1024;
 
@@ -14,8 +15,7 @@ export interface DisplayPlacement {
 /** Null: nothing usable is remembered. */
 export function readDisplayPlacement(path: string): DisplayPlacement | null {
   try {
-    if (statSync(path).size > MAX_PLACEMENT_BYTES) return null;
-    return parseDisplayPlacement(JSON.parse(readFileSync(path, 'utf8')));
+    return parseDisplayPlacement(JSON.parse(readSmallFileNow(path, MAX_PLACEMENT_BYTES).toString()));
   } catch {
     return null;
   }
@@ -32,5 +32,5 @@ function parseDisplayPlacement(value: unknown): DisplayPlacement | null {
 export function writeDisplayPlacement(path: string, placement: DisplayPlacement): void {
   if (!Number.isSafeInteger(placement.displayId)) throw new Error('Invalid singer display identity.');
   mkdirSync(dirname(path), { recursive: true });
-  replaceFile(path, `${JSON.stringify({ version: 1, ...placement }, null, 2)}\n`, 0o600, () => {});
+  replaceFileNow(path, `${JSON.stringify({ version: 1, ...placement }, null, 2)}\n`);
 }

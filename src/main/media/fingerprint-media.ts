@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
+import { READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
 import { errorCode } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { type MediaIdentity, sameIdentity } from './media-identity.ts';
-import { identityAt, identityOfOpen, READ_WITHOUT_LINKS } from './verified-media-file.ts';
+import type { MediaIdentity } from './media-identity.ts';
+import { identityAt, identityOfOpen } from './verified-media-file.ts';
 
 export interface MediaFingerprint {
   /** SHA-256 of the whole file in lower-case hexadecimal digits. */

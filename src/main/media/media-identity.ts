@@ -1,32 +1,3 @@
-import type { BigIntStats } from 'node:fs';
+import type { FileIdentity } from '../../machine/file-identity.ts';
 
-/**
- * What a file was at one moment. Equal identities mean an unchanged file, so the times keep all that the file system
- * tells: a copy with the same content, or the same file written again, is another one.
- */
-export interface MediaIdentity {
-  readonly dev: bigint;
-  readonly ino: bigint;
-  readonly size: number;
-  readonly mtimeNs: bigint;
-  readonly ctimeNs: bigint;
-}
-
-/** Null for anything but a regular file; also for a link, when the status is that of the link itself. */
-export function identityOf(status: BigIntStats): MediaIdentity | null {
-  if (!status.isFile()) return null;
-  const { dev, ino, size, mtimeNs, ctimeNs } = status;
-  return { dev, ino, size: Number(size), mtimeNs, ctimeNs };
-}
-
-export function sameIdentity(one: MediaIdentity | null, other: MediaIdentity | null): boolean {
-  return (
-    one !== null &&
-    other !== null &&
-    one.dev === other.dev &&
-    one.ino === other.ino &&
-    one.size === other.size &&
-    one.mtimeNs === other.mtimeNs &&
-    one.ctimeNs === other.ctimeNs
-  );
-}
+export type MediaIdentity = FileIdentity;

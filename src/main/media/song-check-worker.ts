@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
+import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
 import { errorCode, reasonOf } from '../../shared/failure.ts';
 import { MediaChangedError, type MediaFingerprint } from './fingerprint-media.ts';
-import { identityOf, sameIdentity } from './media-identity.ts';
-import { READ_WITHOUT_LINKS } from './verified-media-file.ts';
 
 export type SongCheckAnswer =
   { readonly result: MediaFingerprint } | { readonly result: null; readonly message: string; readonly code: string };

@@ -1,6 +1,7 @@
-import { constants, lstatSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { type FileHandle, lstat, open } from 'node:fs/promises';
-import { identityOf, type MediaIdentity, sameIdentity } from './media-identity.ts';
+import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
+import type { MediaIdentity } from './media-identity.ts';
 
 export class VerifiedMediaFileError extends Error {
   override readonly name = 'VerifiedMediaFileError';
@@ -9,9 +10,6 @@ export class VerifiedMediaFileError extends Error {
     super('The song file changed or became unavailable after verification.');
   }
 }
-
-/** Windows can't refuse links here: there the identities before and after the opening tell. */
-export const READ_WITHOUT_LINKS = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0);
 
 /** Fails when there is nothing; null when what is there is no regular file. */
 export async function identityAt(path: string): Promise<MediaIdentity | null> {

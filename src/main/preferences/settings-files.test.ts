@@ -30,7 +30,7 @@ test('the first start writes the defaults, the next one reads them', () => {
 
   expect(readShortcuts(shortcutsPath)).toEqual(DEFAULT_SHORTCUTS);
   expect(Object.keys(JSON.parse(readFileSync(shortcutsPath, 'utf8')))).toEqual(SHORTCUT_ACTIONS.map(({ id }) => id));
-  if (process.platform !== 'win32') expect(statSync(shortcutsPath).mode & 0o777).toBe(0o600);
+  for (const file of [path, shortcutsPath]) expect(statSync(file).mode & 0o777).toBe(0o600);
 });
 
 test.each([

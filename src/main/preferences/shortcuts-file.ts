@@ -1,9 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DEFAULT_SHORTCUTS, parseShortcuts, type ShortcutMap } from '../../domain/settings/shortcuts.ts';
+import { readSmallFileNow } from '../../machine/read-file.ts';
+import { replaceFileNow } from '../../machine/replace-file.ts';
 import { errorCode, reasonOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { replaceFile } from '../store/replace-file.ts';
+
+const MAX_SHORTCUTS_BYTES = 1024 * 1024;
 
 export function readShortcuts(path: string): ShortcutMap {
   return readExisting(path) ?? writeShortcuts(path, DEFAULT_SHORTCUTS);
@@ -16,14 +19,14 @@ export function readShortcuts(path: string): ShortcutMap {
 export function writeShortcuts(path: string, value: unknown): ShortcutMap {
   const shortcuts = parseShortcuts(value);
   mkdirSync(dirname(path), { recursive: true });
-  replaceFile(path, `${JSON.stringify(shortcuts, null, 2)}\n`, 0o600, () => layUnreadableAside(path));
+  replaceFileNow(path, `${JSON.stringify(shortcuts, null, 2)}\n`, () => layUnreadableAside(path));
   return shortcuts;
 }
 
 /** Null: there is no file. */
 function readExisting(path: string): ShortcutMap | null {
   try {
-    return parseShortcuts(JSON.parse(readFileSync(path, 'utf8')));
+    return parseShortcuts(JSON.parse(readSmallFileNow(path, MAX_SHORTCUTS_BYTES).toString()));
   } catch (cause) {
     if (errorCode(cause) === 'ENOENT') return null;
     throw new Refusal(`Could not read keyboard shortcuts at ${path}: ${reasonOf(cause)}`, { cause });

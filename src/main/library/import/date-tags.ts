@@ -1,5 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { READ_WITHOUT_LINKS } from '../../media/verified-media-file.ts';
+import { READ_WITHOUT_LINKS } from '../../../machine/file-identity.ts';
 
 /** Parts of an MP4 that hold pictures and sound, where these lie, or nothing. */
 const WITHOUT_TAGS = new Set(['ftyp', 'mdat', 'moof', 'mvhd', 'trak', 'free', 'skip', 'wide', 'sidx', 'mfra']);

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
+import { type FileIdentity, identityOf, sameIdentity } from '../../../machine/file-identity.ts';
 import { errorCode } from '../../../shared/failure.ts';
-import { identityOf, type MediaIdentity, sameIdentity } from '../../media/media-identity.ts';
 
 export type HashFailure = 'missing' | 'permission' | 'unavailable' | 'empty' | 'not-file' | 'changed' | 'unknown';
 
@@ -63,7 +63,7 @@ function hashBlocks(file: number, total: number): { readonly hash: string; reado
   return { hash: hash.digest('hex'), read };
 }
 
-function identityAt(path: string): MediaIdentity | null {
+function identityAt(path: string): FileIdentity | null {
   return identityOf(lstatSync(path, { bigint: true }));
 }
 

@@ -1,4 +1,4 @@
-import { sameIdentity } from '../../media/media-identity.ts';
+import { sameIdentity } from '../../../machine/file-identity.ts';
 import { identityAt } from '../../media/verified-media-file.ts';
 import { probeContainerFile } from '../../programs/container-probe.ts';
 import { readContainerMetadata } from '../container-metadata.ts';

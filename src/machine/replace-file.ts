@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto';
+import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+const OWNER_ONLY = 0o600;
+const TEMPORARY = /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
+
+/** Puts new content in the place of a file, whole or not at all, also when the power fails. Only its owner can read it. */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const temporary = temporaryFor(path);
+  try {
+    await writeFile(temporary, content, { flag: 'wx', mode: OWNER_ONLY, flush: true });
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+/**
+ * The same for a small file whose writer can't wait. `beforeReplacing` runs when the new content is safely on the disk
+ * and the old file still stands.
+ */
+export function replaceFileNow(path: string, content: string, beforeReplacing: () => void = () => {}): void {
+  const temporary = temporaryFor(path);
+  try {
+    const file = openSync(temporary, 'wx', OWNER_ONLY);
+    try {
+      writeFileSync(file, content);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    beforeReplacing();
+    renameSync(temporary, path);
+  } catch (error) {
+    removeQuietly(temporary);
+    throw error;
+  }
+}
+
+/** What writers that were killed have left in a folder. Nobody may be writing there. */
+export function removeUnfinishedFiles(folder: string): void {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.isFile() && TEMPORARY.test(entry.name)) removeQuietly(join(folder, entry.name));
+  }
+}
+
+function temporaryFor(path: string): string {
+  return `${path}.${randomUUID()}.tmp`;
+}
+
+/** What went wrong before matters more than a file that stays behind. */
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {}
+}

@@ -1,13 +1,18 @@
-import type { CommandOf } from '../domain/show/commands.ts';
+import type { CommandOf, ShowCommand } from '../domain/show/commands.ts';
+
+/** The command with exactly this type, also where others share its fields. */
+type Command<Type extends ShowCommand['type']> = Type extends unknown
+  ? { readonly type: Type } & Omit<CommandOf<Type>, 'type'>
+  : never;
 
 /** What the host window may ask of the show. The main process gives a start its generation. */
 export type HostCommand =
   | { readonly type: 'start' }
   | { readonly type: 'stage' }
-  | CommandOf<
+  | { readonly type: 'addSinger'; readonly singer: Omit<CommandOf<'addSinger'>['singer'], 'unavailableUntilMs'> }
+  | Command<
       | 'setPolicy'
       | 'editVersion'
-      | 'addSinger'
       | 'renameSinger'
       | 'removeSinger'
       | 'holdSinger'

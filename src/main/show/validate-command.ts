@@ -1,98 +1,67 @@
 import type { HostCommand } from '../../bridges/host-command.ts';
+import type { OfType } from '../../domain/show/commands.ts';
 import { parseHostSongAnnotations } from '../../domain/songs/host-annotations.ts';
 import { parseHostPolicy } from '../../domain/songs/policy.ts';
+import { type FieldsOf, fieldThat, type ReadField, readFields } from '../../shared/read-fields.ts';
 import { isRecord } from '../../shared/record.ts';
 import { shortString } from '../../shared/short-string.ts';
 
 const MAX_ARTIST_LENGTH = 500;
 const MAX_AWAY_MINUTES = 60;
 
+const text = fieldThat(shortString);
+const textOrNull: ReadField<string | null> = (value) => (value === null ? null : text(value));
+const flag = fieldThat((value) => typeof value === 'boolean');
+const artist: ReadField<string> = (value) =>
+  typeof value === 'string' && value.length <= MAX_ARTIST_LENGTH ? value : undefined;
+const awayMinutes: ReadField<number> = (value) =>
+  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= MAX_AWAY_MINUTES ? value : undefined;
+
+const ofRequest = { requestId: text };
+const ofSinger = { singerId: text };
+const songRequest = { requestId: text, singerId: textOrNull, versionId: text, coSingerId: { optional: textOrNull } };
+
+type Fields<Type extends HostCommand['type']> = FieldsOf<Omit<OfType<HostCommand, Type>, 'type'>>;
+
+const COMMANDS: { readonly [Type in HostCommand['type']]: Fields<Type> } = {
+  start: {},
+  stage: {},
+  release: {},
+  pause: {},
+  resume: {},
+  stop: {},
+  resetQueueOrder: {},
+  accept: ofRequest,
+  removeRequest: ofRequest,
+  promoteRequest: ofRequest,
+  rejectRequest: ofRequest,
+  removeSinger: ofSinger,
+  holdSinger: ofSinger,
+  renameSinger: { singerId: text, name: text },
+  addSinger: { singer: (value) => readFields(value, { id: text, name: text }) ?? undefined },
+  setSingerAvailability: { singerId: text, minutes: awayMinutes, releaseStaged: { optional: flag } },
+  request: songRequest,
+  editRequest: songRequest,
+  moveRequest: { requestId: text, beforeRequestId: textOrNull },
+  skip: { generationId: text, confirmed: (value) => value === true || undefined },
+  setPolicy: { policy: (value) => parseHostPolicy(value) ?? undefined },
+  editVersion: {
+    id: text,
+    title: text,
+    artist,
+    isDuet: { optional: flag },
+    hostAnnotations: { optional: (value) => parseHostSongAnnotations(value) ?? undefined },
+  },
+};
+
 /** What the host window asks for, with only the fields that its kind has; null when it isn't a command of the host. */
 export function validateCommand(value: unknown): HostCommand | null {
-  if (!isRecord(value)) return null;
-  const { type, singerId, requestId } = value;
-  switch (type) {
-    case 'start':
-    case 'stage':
-    case 'release':
-    case 'pause':
-    case 'resume':
-    case 'stop':
-    case 'resetQueueOrder':
-      return { type };
-    case 'accept':
-    case 'removeRequest':
-    case 'promoteRequest':
-    case 'rejectRequest':
-      return shortString(requestId) ? { type, requestId } : null;
-    case 'removeSinger':
-    case 'holdSinger':
-      return shortString(singerId) ? { type, singerId } : null;
-    case 'renameSinger':
-      return shortString(singerId) && shortString(value.name) ? { type, singerId, name: value.name } : null;
-    case 'addSinger': {
-      const { id, name } = isRecord(value.singer) ? value.singer : {};
-      return shortString(id) && shortString(name) ? { type, singer: { id, name } } : null;
-    }
-    case 'setSingerAvailability':
-      return singerAvailability(value);
-    case 'request':
-    case 'editRequest':
-      return songRequest(type, value);
-    case 'moveRequest': {
-      const { beforeRequestId } = value;
-      if (!shortString(requestId) || (beforeRequestId !== null && !shortString(beforeRequestId))) return null;
-      return { type, requestId, beforeRequestId };
-    }
-    case 'skip': {
-      const { generationId, confirmed } = value;
-      return shortString(generationId) && confirmed === true ? { type, generationId, confirmed } : null;
-    }
-    case 'setPolicy': {
-      const policy = parseHostPolicy(value.policy);
-      return policy && { type, policy };
-    }
-    case 'editVersion':
-      return versionEdit(value);
-    default:
-      return null;
-  }
+  if (!isRecord(value) || !isHostCommandType(value.type)) return null;
+  const { type } = value;
+  const fields = readFields<object>(value, COMMANDS[type]);
+  return fields && ({ type, ...fields } as HostCommand);
 }
 
-function singerAvailability(value: Readonly<Record<string, unknown>>): HostCommand | null {
-  const { singerId, minutes, releaseStaged } = value;
-  if (!shortString(singerId) || typeof minutes !== 'number') return null;
-  if (!Number.isInteger(minutes) || minutes < 0 || minutes > MAX_AWAY_MINUTES) return null;
-  if (releaseStaged !== undefined && typeof releaseStaged !== 'boolean') return null;
-  return {
-    type: 'setSingerAvailability',
-    singerId,
-    minutes,
-    ...(releaseStaged === undefined ? {} : { releaseStaged }),
-  };
-}
-
-function songRequest(type: 'request' | 'editRequest', value: Readonly<Record<string, unknown>>): HostCommand | null {
-  const { requestId, singerId, versionId, coSingerId } = value;
-  if (!shortString(requestId) || !shortString(versionId)) return null;
-  if (singerId !== null && !shortString(singerId)) return null;
-  if (coSingerId === undefined) return { type, requestId, singerId, versionId };
-  return coSingerId === null || shortString(coSingerId) ? { type, requestId, singerId, versionId, coSingerId } : null;
-}
-
-function versionEdit(value: Readonly<Record<string, unknown>>): HostCommand | null {
-  const { id, title, artist, isDuet, hostAnnotations } = value;
-  if (!shortString(id) || !shortString(title)) return null;
-  if (typeof artist !== 'string' || artist.length > MAX_ARTIST_LENGTH) return null;
-  if (isDuet !== undefined && typeof isDuet !== 'boolean') return null;
-  const annotations = hostAnnotations === undefined ? undefined : parseHostSongAnnotations(hostAnnotations);
-  if (annotations === null) return null;
-  return {
-    type: 'editVersion',
-    id,
-    title,
-    artist,
-    ...(isDuet === undefined ? {} : { isDuet }),
-    ...(annotations === undefined ? {} : { hostAnnotations: annotations }),
-  };
+function isHostCommandType(type: unknown): type is HostCommand['type'] {
+  return typeof type === 'string' && Object.hasOwn(COMMANDS, type);
 }

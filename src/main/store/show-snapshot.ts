@@ -1,8 +1,9 @@
 import { once } from 'node:events';
-import { link, lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promises';
+import { lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { backup, type DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
+import { publishFile } from '../../machine/publish-file.ts';
 import { errorCode } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Inspection } from './finish-copy.ts';
@@ -43,7 +44,7 @@ export async function createShowSnapshot(
     if (inspection !== null) await finishCopy(folder.copy, inspection);
     await flush(folder.copy);
     await assertAbsent(companions(target));
-    await link(folder.copy, target);
+    await publishFile(folder.copy, target);
     published = true;
   } finally {
     await folder.remove().catch((cause: unknown) => {

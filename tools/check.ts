@@ -1,4 +1,4 @@
-// Types, lint, format and import layers, all at once.
+// Types, lint, format, import layers and the database's schema, all at once.
 import { spawn } from 'node:child_process';
 import { text } from 'node:stream/consumers';
 
@@ -13,6 +13,7 @@ const checks: Readonly<Record<string, readonly string[]>> = {
     '--diagnostic-level=warn',
     '--max-diagnostics=50',
   ],
+  'schema of the show database': ['tools/check-schema.ts'],
 };
 
 async function passes(name: string, command: readonly string[]): Promise<boolean> {

@@ -9,6 +9,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
+import { SHOW_SCHEMA_VERSION } from '../../src/main/store/schema.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -82,7 +83,7 @@ test('the first start, a later launch, and what each window may ask', async () =
 
   expect(await app.quit()).toBe(0);
   const show = new DatabaseSync(join(profile, 'show.sqlite'));
-  expect(show.prepare('PRAGMA user_version').get()).toEqual({ user_version: 11 });
+  expect(show.prepare('PRAGMA user_version').get()).toEqual({ user_version: SHOW_SCHEMA_VERSION });
   expect(show.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
   show.close();
 });

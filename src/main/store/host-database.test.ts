@@ -5,6 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
+import { SHOW_SCHEMA_VERSION } from './schema.ts';
 import { schemaVersion } from './schema-check.ts';
 import { Store } from './store.ts';
 
@@ -175,7 +176,7 @@ test('a show that breaks a rule inside is upgraded and kept as it was', async ()
 });
 
 test.each([
-  ['newer', 12, '', 'This show database was created by a newer or unsupported version.'],
+  ['newer', SHOW_SCHEMA_VERSION + 1, '', 'This show database was created by a newer or unsupported version.'],
   ['of another program', 0, 'CREATE TABLE notes (text)', 'This is not a recognizable show database.'],
   ['without its show', 9, `UPDATE show_state SET value = 'null'`, 'Show database state is invalid.'],
   ['damaged', 9, `PRAGMA ignore_check_constraints = ON; INSERT INTO checkpoint VALUES (2, 'g', 1)`, UPGRADE_STOPPED],

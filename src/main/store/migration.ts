@@ -3,7 +3,14 @@ import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import { backfillImportedPlaylists, ensureImportedPlaylists } from './imported-playlists.ts';
 import { ensurePlaylistActivity } from './playlist-activity.ts';
 import { textOf } from './row-values.ts';
-import { createShowTables, PERFORMANCE_HISTORY, SHOW_SCHEMA_VERSION, SHOW_TABLES, tableBody } from './schema.ts';
+import {
+  addLaterColumns,
+  createShowTables,
+  PERFORMANCE_HISTORY,
+  SHOW_SCHEMA_VERSION,
+  SHOW_TABLES,
+  tableBody,
+} from './schema.ts';
 import { inspectShowUpgrade, validateExisting } from './schema-check.ts';
 import { seedSongHistory } from './song-history.ts';
 import { storedShow } from './stored-show.ts';
@@ -29,6 +36,11 @@ export function migrateReservedShowSchema(db: DatabaseSync, current: number): vo
     backfillImportedPlaylists(db);
   }
   ensurePlaylistActivity(db);
+  createShowTables(
+    db,
+    SHOW_TABLES.map(({ name }) => name),
+  );
+  for (const table of SHOW_TABLES) addLaterColumns(db, table);
   validateExisting(db, true);
   db.exec(`PRAGMA user_version = ${SHOW_SCHEMA_VERSION}`);
 }

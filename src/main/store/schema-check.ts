@@ -3,7 +3,7 @@ import type { ShowState } from '../../domain/show/state.ts';
 import { isMissingSongStatus } from '../../domain/songs/missing-song.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { numberOf } from './row-values.ts';
-import { SHOW_SCHEMA_VERSION, SHOW_TABLES, type ShowTable, type TableDefinition } from './schema.ts';
+import { columnsOf, SHOW_SCHEMA_VERSION, SHOW_TABLES, type ShowTable, type TableDefinition } from './schema.ts';
 import { storedShow } from './stored-show.ts';
 
 export function schemaVersion(db: DatabaseSync): number {
@@ -70,9 +70,9 @@ function validateTable(db: DatabaseSync, table: TableDefinition, version: number
   const byName = new Map(columns.map((column) => [column.name, column]));
   const key = columns.filter(({ pk }) => pk !== 0).sort((left, right) => numberOf(left.pk) - numberOf(right.pk));
   const isCompatible =
-    Object.entries(table.columns).every(([name, definition]) => {
+    columnsOf(table).every(({ name, since, definition }) => {
       const column = byName.get(name);
-      if (column === undefined) return false;
+      if (column === undefined) return since > Math.max(version, table.since);
       if (table.name === 'performance_history' && name === 'singer_id') return column.notnull === (version < 5 ? 1 : 0);
       return column.notnull === 1 || !definition.includes('NOT NULL');
     }) &&

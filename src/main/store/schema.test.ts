@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { migrateShowSchema } from './migration.ts';
+import { addLaterColumns, SHOW_SCHEMA_VERSION, SHOW_TABLES } from './schema.ts';
 import { inspectShowSchema, inspectShowUpgrade, schemaVersion } from './schema-check.ts';
 
 function currentDatabase(): DatabaseSync {
@@ -14,10 +15,12 @@ const showRow = `INSERT INTO show_state VALUES (1, '${SHOW}');`;
 
 test('a new file becomes an empty database of the current version that passes its own check', () => {
   const db = currentDatabase();
-  expect(db.prepare("SELECT count(*) AS tables FROM sqlite_schema WHERE type = 'table'").get()).toEqual({ tables: 21 });
+  expect(db.prepare("SELECT count(*) AS tables FROM sqlite_schema WHERE type = 'table'").get()).toEqual({
+    tables: SHOW_TABLES.length,
+  });
   expect(db.prepare('SELECT * FROM playlists').all()).toEqual([{ id: 'kj-picks', name: 'KJ Picks', singer_id: null }]);
   expect(db.prepare('SELECT * FROM imported_playlists').all()).toEqual([{ id: 'imported-other', name: 'Other' }]);
-  expect(inspectShowUpgrade(db)).toEqual({ current: 11, hasShow: false });
+  expect(inspectShowUpgrade(db)).toEqual({ current: SHOW_SCHEMA_VERSION, hasShow: false });
 });
 
 test.each([
@@ -54,12 +57,15 @@ test.each([
   ["INSERT INTO show_state VALUES (1, '{}')", 'Show database state is invalid.'],
   ["INSERT INTO show_state VALUES (1, 'null')", 'Show database state is invalid.'],
   ["INSERT INTO media VALUES ('a', '/a.mp4', 'f')", 'Show database state is missing while other show data exists.'],
-  ['PRAGMA user_version = 12', 'This show database was created by a newer or unsupported version.'],
+  [
+    `PRAGMA user_version = ${SHOW_SCHEMA_VERSION + 1}`,
+    'This show database was created by a newer or unsupported version.',
+  ],
   ['PRAGMA user_version = -1', 'This show database was created by a newer or unsupported version.'],
 ])('%s: %s', (change, refusal) => {
   const db = currentDatabase();
   db.exec(change);
-  if (refusal === null) expect(inspectShowUpgrade(db).current).toBe(11);
+  if (refusal === null) expect(inspectShowUpgrade(db).current).toBe(SHOW_SCHEMA_VERSION);
   else expect(() => inspectShowUpgrade(db)).toThrow(refusal);
 });
 
@@ -75,4 +81,14 @@ test('a failed migration leaves the database as it was', () => {
   expect(db.prepare('SELECT * FROM sqlite_schema').all()).toEqual(before);
   expect(schemaVersion(db)).toBe(0);
   expect(() => inspectShowSchema(db)).toThrow('Show database state is missing while other show data exists.');
+});
+
+test('a column that came after its table also has a value in the rows that were there before', () => {
+  const db = new DatabaseSync(':memory:');
+  db.exec("CREATE TABLE songs (id TEXT PRIMARY KEY); INSERT INTO songs VALUES ('a')");
+  const columns = { id: 'TEXT', plays: { since: 2, definition: 'INTEGER NOT NULL DEFAULT 0' } } as const;
+  for (let opening = 0; opening < 2; opening += 1) {
+    addLaterColumns(db, { name: 'songs', since: 1, columns, key: ['id'] });
+  }
+  expect(db.prepare('SELECT * FROM songs').all()).toEqual([{ id: 'a', plays: 0 }]);
 });

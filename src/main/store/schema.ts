@@ -1,12 +1,18 @@
 import type { DatabaseSync } from 'node:sqlite';
 
-export const SHOW_SCHEMA_VERSION = 11;
+type StoredType = 'TEXT' | 'INTEGER' | 'REAL';
+
+/** A column that came after its table: the rows that are there already need a value, too. */
+interface LaterColumn {
+  readonly since: number;
+  readonly definition: StoredType | `${StoredType} NOT NULL DEFAULT ${string}`;
+}
 
 export interface TableDefinition {
   readonly name: string;
   /** The schema version that brought the table. */
   readonly since: number;
-  readonly columns: Readonly<Record<string, string>>;
+  readonly columns: Readonly<Record<string, string | LaterColumn>>;
   readonly key: readonly string[];
 }
 
@@ -30,10 +36,22 @@ export const PERFORMANCE_HISTORY = {
   key: ['generation_id'],
 } as const satisfies TableDefinition;
 
-/** In the order in which they are checked. */
+/**
+ * In the order in which they are checked. A new table or column is `since` the next version; databases of earlier ones
+ * get it when they are opened.
+ */
 export const SHOW_TABLES = [
   { name: 'show_state', since: 1, columns: { id: 'INTEGER CHECK (id = 1)', value: NOT_NULL_TEXT }, key: ['id'] },
-  { name: 'media', since: 1, columns: { id: 'TEXT', path: NOT_NULL_TEXT, fingerprint: NOT_NULL_TEXT }, key: ['id'] },
+  {
+    name: 'media',
+    since: 1,
+    columns: {
+      id: 'TEXT',
+      path: NOT_NULL_TEXT,
+      fingerprint: NOT_NULL_TEXT,
+    },
+    key: ['id'],
+  },
   {
     name: 'checkpoint',
     since: 1,
@@ -157,6 +175,22 @@ export const SHOW_TABLES = [
 
 export type ShowTable = (typeof SHOW_TABLES)[number]['name'];
 
+export const SHOW_SCHEMA_VERSION = Math.max(
+  ...SHOW_TABLES.flatMap((table) => [table.since, ...columnsOf(table).map(({ since }) => since)]),
+);
+
+interface Column {
+  readonly name: string;
+  readonly since: number;
+  readonly definition: string;
+}
+
+export function columnsOf({ columns, since }: TableDefinition): readonly Column[] {
+  return Object.entries(columns).map(([name, column]) =>
+    typeof column === 'string' ? { name, since, definition: column } : { name, ...column },
+  );
+}
+
 /** Creates the tables that are absent and leaves the others as they are. */
 export function createShowTables(db: DatabaseSync, names: readonly ShowTable[]): void {
   for (const table of SHOW_TABLES) {
@@ -164,7 +198,20 @@ export function createShowTables(db: DatabaseSync, names: readonly ShowTable[]):
   }
 }
 
+/** Gives a table of an earlier version the columns that it has by now. */
+export function addLaterColumns(db: DatabaseSync, table: TableDefinition): void {
+  const present = new Set(
+    db
+      .prepare('SELECT name FROM pragma_table_info(?)')
+      .all(table.name)
+      .map(({ name }) => name),
+  );
+  for (const { name, definition } of columnsOf(table)) {
+    if (!present.has(name)) db.exec(`ALTER TABLE ${table.name} ADD COLUMN ${name} ${definition}`);
+  }
+}
+
 export function tableBody(table: TableDefinition): string {
-  const columns = Object.entries(table.columns).map(([name, definition]) => `${name} ${definition}`);
+  const columns = columnsOf(table).map(({ name, definition }) => `${name} ${definition}`);
   return `(${columns.join(', ')}, PRIMARY KEY (${table.key.join(', ')}))`;
 }

@@ -9,6 +9,7 @@ import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { migrateShowSchema } from './migration.ts';
+import { SHOW_SCHEMA_VERSION } from './schema.ts';
 import { inspectShowUpgrade } from './schema-check.ts';
 import { type GuestQueueStore, Store } from './store.ts';
 
@@ -170,7 +171,7 @@ test('files of the library change only while they are as the host saw them, and 
   expect(store.media('b')).toEqual(b);
   store.removeLocalMedia(empty, [{ id: 'b', path: b.path }]);
   expect(store.media('b')).toBeNull();
-  expect(inspectShowUpgrade(db)).toEqual({ current: 11, hasShow: true });
+  expect(inspectShowUpgrade(db)).toEqual({ current: SHOW_SCHEMA_VERSION, hasShow: true });
 });
 
 test('the host rates the content of local files', () => {

@@ -67,6 +67,18 @@ function installPackages() {
 }
 
 /**
+ * Each save hands the whole text of the show to SQLite. Linux takes pieces above 32 MiB back at once, and fetching them
+ * again takes longer than the save: here it leaves them with the process.
+ */
+const keptMemory = String(256 * 1024 * 1024);
+const environment = {
+  MALLOC_MMAP_THRESHOLD_: keptMemory,
+  MALLOC_TRIM_THRESHOLD_: keptMemory,
+  ...process.env,
+  INIT_CWD: process.env.INIT_CWD ?? process.cwd(),
+};
+
+/**
  * When we are told to end, the step ends itself in order, and we wait for it. What comes from a terminal, Ctrl+C or its
  * end, reaches the step by itself.
  * @param {string} node
@@ -76,11 +88,7 @@ function installPackages() {
 function runStep(node, step) {
   return new Promise((resolve, reject) => {
     const fromTerminal = process.stdin.isTTY;
-    const child = spawn(node, step, {
-      cwd: root,
-      stdio: 'inherit',
-      env: { ...process.env, INIT_CWD: process.env.INIT_CWD ?? process.cwd() },
-    });
+    const child = spawn(node, step, { cwd: root, stdio: 'inherit', env: environment });
     /** @type {NodeJS.Signals[]} */
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
     /** @param {NodeJS.Signals} signal */

@@ -15,7 +15,7 @@ test('keeps of finished performances and earlier commands only what may still be
   expect(points?.performances.map(({ eligibleListeners }) => eligibleListeners)).toEqual([[], ['ann']]);
   expect(points?.receipts.filter(({ id }) => id.startsWith('start:')).map(({ event }) => event)).toEqual([
     '{"type":"start","eventId":"start:over","generationId":"over","performers":["ann"]}',
-    '{"type":"start","eventId":"start:now","generationId":"now","performers":["bob"],"participants":["ann","bob"]}',
+    '{"type":"start","eventId":"start:now","generationId":"now","performers":["bob"]}',
   ]);
 });
 

@@ -8,37 +8,33 @@ import type { CommandReceipt, PointsLedger, PointsPerformance, PointsReceipt, Sh
  * only together with a new epoch: a command that is sent again within a launch is recognised by its content.
  */
 export function compactShow(state: ShowState): ShowState {
-  const receipts = mapChanged(state.receipts, withoutFingerprint);
+  const receipts = mapChanged(state.receipts, compactReceipt);
   const points = state.points && compactLedger(state.points);
   if (receipts === state.receipts && points === state.points) return state;
   return { ...state, receipts, ...(points && { points }) };
 }
 
-function withoutFingerprint(receipt: CommandReceipt): CommandReceipt {
-  return !isRecord(receipt) || receipt.fingerprint === '' ? receipt : { ...receipt, fingerprint: '' };
-}
-
 function compactLedger(ledger: PointsLedger): PointsLedger {
-  const performances = mapChanged(ledger.performances, withoutListeners);
-  const finished = new Set<unknown>(performances.filter((performance) => performance.finished).map(generationOf));
-  const receipts = mapChanged(ledger.receipts, (receipt) => withoutParticipants(receipt, finished));
+  const performances = mapChanged(ledger.performances, compactPerformance);
+  const receipts = mapChanged(ledger.receipts, compactPointsReceipt);
   if (performances === ledger.performances && receipts === ledger.receipts) return ledger;
   return { ...ledger, performances, receipts };
 }
 
-function withoutListeners(performance: PointsPerformance): PointsPerformance {
+export function compactReceipt(receipt: CommandReceipt): CommandReceipt {
+  return !isRecord(receipt) || receipt.fingerprint === '' ? receipt : { ...receipt, fingerprint: '' };
+}
+
+export function compactPerformance(performance: PointsPerformance): PointsPerformance {
   if (!performance.finished || performance.eligibleListeners.length === 0) return performance;
   return { ...performance, eligibleListeners: [] };
 }
 
-function generationOf(performance: PointsPerformance): string {
-  return performance.generationId;
-}
-
-function withoutParticipants(receipt: PointsReceipt, finished: ReadonlySet<unknown>): PointsReceipt {
+/** The performance itself holds its listeners for as long as they can applaud. */
+export function compactPointsReceipt(receipt: PointsReceipt): PointsReceipt {
   if (!receipt.event.includes('"participants":')) return receipt;
   const { participants, ...event } = receiptEvent(receipt) ?? {};
-  if (event.type !== 'start' || participants === undefined || !finished.has(event.generationId)) return receipt;
+  if (event.type !== 'start' || participants === undefined) return receipt;
   return { ...receipt, event: JSON.stringify(event) };
 }
 

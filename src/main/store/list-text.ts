@@ -1,7 +1,14 @@
 /** So many entries share one place: changing one of them writes all of these again. */
 const ENTRIES = 8;
 const BLANK = ' '.charCodeAt(0);
-const STEP = 64 * 1024;
+/** The least that a text grows by. */
+export const STEP = 64 * 1024;
+
+export interface Entries {
+  readonly list: readonly unknown[];
+  /** The JSON text of some of them, without brackets. */
+  readonly textOf: (start: number, end: number) => string;
+}
 
 /** A run of entries, where their text stands, and where it ends and blanks begin. */
 interface Place {
@@ -16,17 +23,23 @@ interface Place {
  */
 export class ListText {
   /** Replaced by longer ones when the list outgrows them. */
-  bytes = Buffer.alloc(roomFor(0), BLANK);
+  bytes = Buffer.alloc(0);
   #list: readonly unknown[] | null = null;
   #places: Place[] = [];
 
-  write(list: readonly unknown[]): void {
+  /** How much of the bytes is in use. */
+  get end(): number {
+    return this.#places.at(-1)?.end ?? 0;
+  }
+
+  write(entries: Entries): void {
+    const { list } = entries;
     if (list === this.#list) return;
-    if (this.#list === null) this.#reserve(roomFor(aboutSizeOf(list)));
+    if (this.#list === null) this.reserve(aboutSizeOf(entries));
     this.#list = null;
     this.#shorten(Math.ceil(list.length / ENTRIES));
     for (let index = 0; index * ENTRIES < list.length; index++) {
-      if (!this.#holds(list, index)) this.#put(list, index);
+      if (!this.#holds(list, index)) this.#put(entries, index);
     }
     this.#list = list;
   }
@@ -47,14 +60,14 @@ export class ListText {
   }
 
   /** Writes the entries of a place, and those of as many places behind it as must make room for them. */
-  #put(list: readonly unknown[], first: number): void {
+  #put({ list, textOf }: Entries, first: number): void {
     const start = this.#places[first]?.start ?? this.#startBehind(this.#places[first - 1]);
     const texts: Buffer[] = [];
     let size = 0;
     let limit: number;
     do {
       const index = first + texts.length;
-      const text = Buffer.from((index === 0 ? '' : ',') + JSON.stringify(entriesAt(list, index)).slice(1, -1));
+      const text = Buffer.from((index === 0 ? '' : ',') + textOf(index * ENTRIES, (index + 1) * ENTRIES));
       texts.push(text);
       size += text.length;
       limit = this.#places[index + 1]?.start ?? this.#lengthFor(start + size);
@@ -78,11 +91,11 @@ export class ListText {
   }
 
   #lengthFor(end: number): number {
-    if (end > this.bytes.length) this.#reserve(roomFor(end));
+    if (end > this.bytes.length) this.reserve(roomFor(end));
     return this.bytes.length;
   }
 
-  #reserve(length: number): void {
+  reserve(length: number): void {
     if (length <= this.bytes.length) return;
     const longer = Buffer.alloc(length, BLANK);
     this.bytes.copy(longer);
@@ -95,14 +108,13 @@ function entriesAt(list: readonly unknown[], place: number): readonly unknown[] 
 }
 
 /** Some of the entries tell how long the text of all of them will be. */
-function aboutSizeOf(list: readonly unknown[]): number {
+function aboutSizeOf({ list, textOf }: Entries): number {
   const step = Math.ceil(list.length / 100);
-  const some = list.filter((_, index) => index % step === 0);
-  return Buffer.byteLength(JSON.stringify(some)) * step * (17 / 16);
+  let size = 0;
+  for (let index = 0; index < list.length; index += step) size += Buffer.byteLength(textOf(index, index + 1)) + 1;
+  return Math.ceil(size * step * (17 / 16));
 }
 
-/** Where a text outgrows its room, all behind it moves: so small ones get twice the room, large ones an eighth more. */
 export function roomFor(size: number): number {
-  const free = Math.max(STEP, size / 8, Math.min(size, 16 * STEP));
-  return Math.ceil((size + free) / STEP) * STEP;
+  return Math.ceil(size * (9 / 8)) + STEP;
 }

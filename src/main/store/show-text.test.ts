@@ -1,5 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { compactShow } from '../../domain/show/compact-show.ts';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
@@ -74,7 +75,7 @@ test('the text always reads back as the show, whichever show was written before'
       let state = empty;
       for (const [apply, isKept] of steps) {
         const next = { ...state, ...apply(state), revision: state.revision + 1 };
-        expect(JSON.parse(text.of(next).toString())).toEqual(JSON.parse(JSON.stringify(next)));
+        expect(JSON.parse(text.of(next).toString())).toEqual(JSON.parse(JSON.stringify(compactShow(next))));
         if (isKept) state = next;
       }
     }),

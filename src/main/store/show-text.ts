@@ -1,10 +1,11 @@
-import type { ShowState } from '../../domain/show/state.ts';
-import { isRecord } from '../../shared/record.ts';
-import { ListText, roomFor } from './list-text.ts';
+import { compactPerformance, compactPointsReceipt, compactReceipt } from '../../domain/show/compact-show.ts';
+import type { PointsLedger, ShowState } from '../../domain/show/state.ts';
+import { type Entries, ListText, roomFor, STEP } from './list-text.ts';
 
 /**
  * The stored text of a show. Only what changed since the last call is turned into text; all else keeps its place and
- * the whole its length, with blanks in the gaps, so that SQLite writes just the pages that differ.
+ * the whole its length, with blanks in the gaps, so that SQLite writes just the pages that differ. What the next launch
+ * takes out of the show isn't even written: among 500 singers it is most of what a song adds.
  */
 export class ShowText {
   #bytes = Buffer.alloc(0);
@@ -28,10 +29,16 @@ export class ShowText {
     return this.#bytes;
   }
 
-  /** Puts the parts into one text, of which they are views from then on. A part that has outgrown it is none. */
+  /**
+   * Puts the parts into one text, of which they are views from then on. A part that has outgrown it is none. As all of
+   * the text is then written anew, every list gets room for a long night, the longer ones more of it.
+   */
   #join(): void {
     const parts = [...this.#lists.map(({ text }) => text.bytes), this.#fields];
     if (parts.every(({ buffer }) => buffer === this.#bytes.buffer)) return;
+    const size = this.#lists.reduce((sum, { text }) => sum + text.end, 0);
+    for (const { text } of this.#lists)
+      text.reserve(text.end + STEP + Math.ceil(size / 32 + Math.min(text.end / 2, size / 16)));
     this.#bytes = Buffer.concat([...this.#lists.flatMap(({ head, text }) => [head, text.bytes]), this.#fields]);
     let at = 0;
     for (const { head, text } of this.#lists) {
@@ -45,37 +52,63 @@ export class ShowText {
 
 interface Parts {
   /** Each list with the text that leads to its first entry. */
-  readonly lists: readonly { readonly head: Buffer; readonly entries: readonly unknown[] }[];
+  readonly lists: readonly { readonly head: Buffer; readonly entries: Entries }[];
   /** The end of the last list and all that is no list. */
   readonly fields: string;
 }
 
-function partsOf({ versions, points, ...rest }: ShowState): Parts {
-  const ledger = isRecord(points) ? split(points) : { lists: [], fields: '' };
-  const ledgerFollows = ledger.lists.length > 0;
-  const show = split({ versions, ...rest, ...(ledgerFollows ? {} : { points }) });
+function partsOf({ versions, receipts, points, ...rest }: ShowState): Parts {
+  const show = split({ versions, ...rest });
+  const ledger = points === undefined ? null : splitLedger(points);
   const named =
     (start: string) =>
-    ({ name, entries }: NamedList, index: number) => ({
+    ({ name, ...entries }: NamedList, index: number) => ({
       head: Buffer.from(`${index === 0 ? start : '],'}${JSON.stringify(name)}:[`),
       entries,
     });
   return {
-    lists: [...show.lists.map(named('{')), ...ledger.lists.map(named('],"points":{'))],
-    fields: `]${ledgerFollows ? `${ledger.fields}}` : ''}${show.fields}}`,
+    lists: [
+      ...[...show.lists, listNamed('receipts', receipts, compactReceipt)].map(named('{')),
+      ...(ledger?.lists ?? []).map(named('],"points":{')),
+    ],
+    fields: `]${ledger === null ? '' : `${ledger.fields}}`}${show.fields}}`,
   };
 }
 
-interface NamedList {
-  readonly name: string;
-  readonly entries: readonly unknown[];
+function splitLedger({ performances, receipts, ...rest }: PointsLedger): Split {
+  const { lists, fields } = split(rest);
+  return {
+    lists: [
+      ...lists,
+      listNamed('performances', performances, compactPerformance),
+      listNamed('receipts', receipts, compactPointsReceipt),
+    ],
+    fields,
+  };
 }
 
-function split(record: object): { readonly lists: readonly NamedList[]; readonly fields: string } {
+interface NamedList extends Entries {
+  readonly name: string;
+}
+
+interface Split {
+  readonly lists: readonly NamedList[];
+  readonly fields: string;
+}
+
+function split(record: object): Split {
   const members = Object.entries(record);
   const fields = JSON.stringify(Object.fromEntries(members.filter(([, value]) => !Array.isArray(value)))).slice(1, -1);
   return {
-    lists: members.flatMap(([name, value]) => (Array.isArray(value) ? [{ name, entries: value }] : [])),
+    lists: members.flatMap(([name, value]) => (Array.isArray(value) ? [listNamed(name, value, asItIs)] : [])),
     fields: fields === '' ? '' : `,${fields}`,
   };
+}
+
+function asItIs(entry: unknown): unknown {
+  return entry;
+}
+
+function listNamed<Entry>(name: string, list: readonly Entry[], stored: (entry: Entry) => unknown): NamedList {
+  return { name, list, textOf: (start, end) => JSON.stringify(list.slice(start, end).map(stored)).slice(1, -1) };
 }

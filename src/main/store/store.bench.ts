@@ -11,8 +11,13 @@ import { migrateShowSchema } from './migration.ts';
 import { openShowFile } from './show-file.ts';
 import { Store } from './store.ts';
 
-/** One command after the other, saved by the store and beside it by writing the whole show as text. */
 export default function (report: Report): void {
+  benchCommands(report);
+  benchNight(report);
+}
+
+/** One command after the other, saved by the store and beside it by writing the whole show as text. */
+function benchCommands(report: Report): void {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'store-bench-'));
   const filename = join(folder.path, 'show.sqlite');
   let state = largeShow();
@@ -40,6 +45,68 @@ export default function (report: Report): void {
   report('most that one adds to the log', Math.max(...saves.map(({ logged }) => logged)) * 4, 'KB', null);
   store.close();
   wholeWrite.close();
+}
+
+const SONGS_OF_A_NIGHT = 500;
+
+/** Each song with what the host does for it: the saves of the last fifty are held against those of the first. */
+function benchNight(report: Report): void {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'store-bench-'));
+  const store = new Store(join(folder.path, 'show.sqlite'));
+  let state = largeShow();
+  store.save(state);
+  const songs: (readonly Cost[])[] = [];
+  for (let song = 0; song < SONGS_OF_A_NIGHT; song += 1) {
+    const commands = songOfTheNight(state, song);
+    songs.push(
+      commands.map((command) => {
+        state = apply(state, command);
+        return costOf(() => store.save(state));
+      }),
+    );
+  }
+  store.close();
+  for (const [name, kind] of [
+    ['processor time of the main loop', 'processor'],
+    ['time', 'clock'],
+  ] as const) {
+    const times = (from: number, to: number) =>
+      songs.slice(from, to).flatMap((costs) => costs.map((cost) => cost[kind]));
+    const [first, last, all] = [
+      medianOf(times(0, 50)),
+      medianOf(times(-50, SONGS_OF_A_NIGHT)),
+      times(0, SONGS_OF_A_NIGHT),
+    ];
+    const beside = `${first.toFixed(1)} and ${last.toFixed(1)} ms, the slowest save of all ${Math.max(...all).toFixed(0)} ms`;
+    report(`${name} of a save after ${SONGS_OF_A_NIGHT} songs, against the first ones`, last / first, 'x', beside);
+  }
+}
+
+function songOfTheNight({ requests, versions, singers }: ShowState, song: number): readonly ShowCommand[] {
+  const generationId = crypto.randomUUID();
+  const requestId = crypto.randomUUID();
+  const waiting = requests.find(({ status }) => status === 'accepted');
+  return [
+    { type: 'stage' },
+    { type: 'start', generationId },
+    { type: 'applause' },
+    { type: 'skip', generationId, confirmed: true },
+    { type: 'request', requestId, singerId: waiting?.singerId ?? null, versionId: versions[song * 91 + 1]?.id ?? '' },
+    { type: 'renameSinger', singerId: singers[song]?.id ?? '', name: `Singer of song ${song}` },
+  ];
+}
+
+/** In milliseconds. */
+interface Cost {
+  readonly processor: number;
+  readonly clock: number;
+}
+
+function costOf(action: () => void): Cost {
+  const before = process.threadCpuUsage();
+  const clock = timed(action);
+  const { user, system } = process.threadCpuUsage(before);
+  return { processor: (user + system) / 1000, clock };
 }
 
 interface Save {

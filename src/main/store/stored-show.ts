@@ -12,9 +12,6 @@ export class UncertainCommit extends Refusal {
   }
 }
 
-const LARGE_TEXT = 4 * 1024 * 1024;
-const LARGEST_KEPT = 32 * 1024 * 1024 - 64 * 1024;
-
 const remembered = new WeakMap<DatabaseSync, StoredShow>();
 
 /** The show of a connection. Whatever reads or writes the show on it shares this one, so it is parsed only once. */
@@ -31,7 +28,6 @@ export class StoredShow {
   readonly #text = new ShowText();
   #state: ShowState | null = null;
   #replace: StatementSync | null = null;
-  #keepsMemory = false;
 
   constructor(db: DatabaseSync) {
     this.#db = db;
@@ -48,7 +44,6 @@ export class StoredShow {
   /** Only inside `transaction`. */
   write(state: ShowState): void {
     const text = this.#text.of(state);
-    if (text.length > LARGE_TEXT) this.#keepMemory();
     // A statement holds on to what it was given: a new one for each save would keep a whole text until it is collected.
     this.#replace ??= this.#db.prepare(
       `INSERT INTO show_state (id, value) VALUES (1, CAST(? AS TEXT))
@@ -56,18 +51,6 @@ export class StoredShow {
     );
     this.#replace.run(text);
     this.#state = state;
-  }
-
-  /**
-   * Linux takes the memory of a large text back after each save, and fetching it again takes longer than the save. Having
-   * freed one larger piece, the allocator keeps it.
-   */
-  #keepMemory(): void {
-    if (this.#keepsMemory) return;
-    this.#keepsMemory = true;
-    const take = this.#db.prepare('SELECT ? IS NULL');
-    take.get(Buffer.alloc(LARGEST_KEPT));
-    take.get(null);
   }
 
   /** Everything that `change` writes reaches the disk together, or nothing does. */

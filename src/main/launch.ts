@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
-import { reasonOf } from '../shared/failure.ts';
+import { reasonOf, sentenceOf } from '../shared/failure.ts';
 import { APPLICATION_NAME } from '../shared/product-names.ts';
 import { AFTER_RESTORE_SWITCH, hasSwitch, launchSession, parseLaunchIntent, switchValue } from './launch-arguments.ts';
 import { createOrderedShutdown } from './ordered-shutdown.ts';
@@ -65,6 +65,7 @@ async function tellOfFailedStart(error: unknown): Promise<void> {
   entrance.dismissSplash();
   parts.diagnostics?.record('startup-failed');
   console.error('Unable to start application:', error);
-  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reasonOf(error)).catch(running.reportFault);
+  const reason = sentenceOf(error) || reasonOf(error);
+  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reason).catch(running.reportFault);
   application.quit();
 }

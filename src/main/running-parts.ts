@@ -120,6 +120,10 @@ export function createRunning(
     ensureSingerDisplayReady: (visible) => part('display').ensureReady(visible),
     refreshMenu: () => part('menu').refresh(),
     writeSettings: (next) => part('preferences').write(next),
+    setVolume(masterVolume) {
+      part('preferences').setVolume(masterVolume);
+      running.publishDisplay();
+    },
     publishSettings() {
       running.refreshMenu();
       parts.host?.zoom(running.settings.hostZoom);

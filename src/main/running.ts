@@ -52,6 +52,8 @@ export interface Running {
   refreshMenu(): void;
   /** Writes the record and makes it current; call it inside `settingsUpdates`. */
   writeSettings(next: Settings): void;
+  /** Heard at once, before it is saved and also when it can't be. */
+  setVolume(masterVolume: number): void;
   /** Tells the host window and the menu of the current settings. */
   publishSettings(): void;
 

@@ -8,6 +8,7 @@ import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { ApplicationLife } from '../platform/application-life.ts';
 import { startDesktop } from '../platform/index.ts';
+import { sentenceOf } from '../shared/failure.ts';
 import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
 import { deployment } from './deployment.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
@@ -109,7 +110,7 @@ export async function startShow(
   running.ensureSingerDisplayReady(false).catch((error: unknown) => {
     if (running.shuttingDown) return;
     reportFault(error);
-    services.bumperMusic.showError((error instanceof Error && error.message) || 'The preview player could not start.');
+    services.bumperMusic.showError(sentenceOf(error) || 'The preview player could not start.');
   });
   // What went wrong is its status.
   await services.localControl.reconcile().catch(() => {});

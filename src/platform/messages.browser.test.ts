@@ -87,13 +87,13 @@ test('values arrive as they were sent, and what JSON would change is refused', a
   });
 });
 
-test('a failure reaches the page as the bare sentence; only faults are reported', async () => {
+test('a refusal reaches the page as the bare sentence, a fault without a word; only faults are reported', async () => {
   const reported = vi.spyOn(console, 'error').mockImplementation(() => {});
   const sentence = (kind: string) =>
     page.evaluate((kind) => app.fail(kind).catch((error: Error) => error.message), kind);
   expect(await sentence('refusal')).toBe('The song is gone.');
   expect(reported).not.toHaveBeenCalled();
-  expect(await sentence('fault')).toBe('A fault');
+  expect(await sentence('fault')).toBe('');
   expect(reported).toHaveBeenCalledOnce();
   reported.mockRestore();
 });

@@ -1,3 +1,4 @@
+import { sentenceOf } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { reportFault } from './faults.ts';
 import type { Messages, Sender } from './platform.ts';
@@ -26,7 +27,8 @@ export function createMessageDesk(): MessageDesk {
         return await handler(sender, ...values);
       } catch (error) {
         if (!(error instanceof Refusal)) reportFault(error);
-        throw error;
+        // Without a sentence the page has its own for what it asked.
+        throw new Refusal(sentenceOf(error));
       }
     },
     hear(sender, channel, values) {

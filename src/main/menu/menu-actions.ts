@@ -3,9 +3,9 @@ import { DEFAULT_HOST_VISIBLE_PANELS, type HostPanel } from '../../domain/settin
 import type { Settings } from '../../domain/settings/settings.ts';
 import { HOST_ZOOM_LEVELS } from '../../domain/settings/workspace.ts';
 import { SHORT_NAME } from '../../shared/product-names.ts';
-import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { failureAnswer } from '../show/failure-answer.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import type { ShowAbout } from './about.ts';
 import { queueOnSingerDisplay } from './application-menu.ts';
@@ -37,9 +37,7 @@ export function createMenuActions(
   };
   const orNotice = (work: Promise<unknown>, otherwise: string) => {
     work.catch((error: unknown) => {
-      const isRefusal = error instanceof Refusal;
-      if (!isRefusal) reportFault(error);
-      running.showNotice(isRefusal ? error.message : otherwise, 'error');
+      running.showNotice(failureAnswer(error, otherwise, reportFault).error, 'error');
     });
   };
   const changeSettings = (change: (settings: Settings) => Partial<Settings> | null) =>

@@ -1,3 +1,4 @@
+import { sentenceOf } from '../../shared/failure.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { mediaErrorDetail } from '../media/media-failure-details.ts';
@@ -27,10 +28,7 @@ export function createDisplayEvents(
       if (toldOfLostPosition || error instanceof Refusal) return;
       toldOfLostPosition = true;
       running.reportFault(error);
-      running.showNotice(
-        'The position in the song can’t be saved. The song goes on; check the free space on the disk.',
-        'error',
-      );
+      running.showNotice(`The position in the song can’t be saved. ${sentenceOf(error)}`.trim(), 'error');
     }
   };
 

@@ -1,7 +1,7 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
-import { reasonOf } from '../../shared/failure.ts';
+import { sentenceOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
@@ -31,7 +31,7 @@ export function hearSingerDisplay(
     Promise.try(work)
       .catch((error: unknown) => {
         reportFault(error);
-        services.bumperMusic.showError(reasonOf(error));
+        services.bumperMusic.showError(sentenceOf(error) || 'Bumper music could not start.');
       })
       .then(() => services.bumperMusic.publish())
       .catch(reportFault);

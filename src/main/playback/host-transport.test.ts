@@ -31,6 +31,6 @@ test('what was cancelled before it began never runs, and a failure frees the tra
   const failed = transport.run('playNow', async () => {
     throw new Error('The drive is gone.');
   });
-  expect(await failed).toEqual({ ok: false, error: 'The drive is gone.' });
+  expect(await failed).toEqual({ ok: false, error: 'Playback action failed.' });
   expect(transport.busy).toBe(false);
 });

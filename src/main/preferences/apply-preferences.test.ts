@@ -67,6 +67,19 @@ test('when another output cannot be saved, bumper music goes on with the old one
   ]);
 });
 
+test('the volume is heard also when it cannot be saved, and the host window shows what is heard', async () => {
+  const { running, parts, told } = trial;
+  const heard: number[] = [];
+  parts.publishDisplay = () => void heard.push(running.settings.masterVolume);
+  if (parts.preferences)
+    vi.spyOn(parts.preferences, 'write').mockImplementation(() => {
+      expect(heard).toEqual([0]);
+      throw new Error('The disk is full.');
+    });
+  await expect(apply({ ...running.settings, masterVolume: 0, hostZoom: 90 }, null)).rejects.toThrow();
+  expect(told.at(-1)).toMatchObject({ channel: 'host:settings', values: [{ masterVolume: 0, hostZoom: 100 }] });
+});
+
 test('who gives up while the output is released changes nothing', async () => {
   const { running, services } = trial;
   const giveUp = new AbortController();

@@ -105,8 +105,10 @@ export function createPreferencesApplication(
     const output = outputChanges ? await releaseOutput(cancelled) : null;
     try {
       try {
+        if (changed('masterVolume')) running.setVolume(proposed.masterVolume);
         persist(proposed);
       } catch (error) {
+        running.publishSettings();
         await output?.restore();
         throw error;
       }

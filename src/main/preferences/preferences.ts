@@ -9,6 +9,8 @@ export interface Preferences {
   /** There was no file when the application started, and the host has saved nothing since. */
   readonly created: boolean;
   write(next: Settings): void;
+  /** For this run, until the next `write` keeps it. */
+  setVolume(masterVolume: number): void;
 }
 
 export function openPreferences(path: string, localControlDefault: boolean, packaged: boolean): Preferences {
@@ -30,6 +32,9 @@ export function openPreferences(path: string, localControlDefault: boolean, pack
     write(next) {
       current = writeSettings(path, next);
       created = false;
+    },
+    setVolume(masterVolume) {
+      current = { ...current, masterVolume };
     },
   };
 }

@@ -68,6 +68,31 @@ test('a show that cannot be saved stays as it was', () => {
   expect(trial.running.state).toBe(before);
 });
 
+test('the room hears of a pause, a resume and a stop before they are saved, and also when they can’t be', async () => {
+  const { running, parts, told } = trial;
+  performAll(singSong);
+  const shownToSingers: unknown[] = [];
+  parts.publishDisplay = () => void shownToSingers.push(running.state.playback?.status);
+  const faults = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const save = vi.spyOn(running.store, 'save').mockImplementation((state) => {
+    expect(shownToSingers.at(-1)).toBe(state.playback?.status);
+    throw Object.assign(new Error('database or disk is full'), { errcode: 13 });
+  });
+  performAll([{ type: 'pause' }, { type: 'resume' }, { type: 'pause' }]);
+  expect(running.state.playback?.status).toBe('paused');
+  const notice = 'The show could not be saved. The disk is full. Make room on it, then try again.';
+  await expect
+    .poll(() => told.filter(({ channel }) => channel === 'host:show-notice').map(({ values }) => values[0]))
+    .toEqual([notice, notice, notice]);
+
+  save.mockRestore();
+  performAll([{ type: 'renameSinger', singerId: 's1', name: 'Anna' }]);
+  expect(running.store.load()?.playback?.status).toBe('paused');
+  performAll([{ type: 'stop' }]);
+  expect(running.store.load()).toEqual(running.state);
+  faults.mockRestore();
+});
+
 const broken = () => {
   throw new Error('broken');
 };

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { show } from '../../bridges/show.ts';
 import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
-import type { CommandOutcome } from '../../domain/show/state.ts';
+import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
+import { sentenceOf } from '../../shared/failure.ts';
 import { createPauseBetweenSongs } from '../playback/pause-between-songs.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -50,13 +51,29 @@ export function createShowChanges(
     );
     if (state === before) return outcome;
 
-    const ended = command.type === 'complete' ? 'completed' : command.type === 'skip' ? 'skipped' : null;
-    running.store.save(state, [], outcome.ok && ended ? historyEntry(before, ended, now) : null);
-    running.installShowState(state);
-    // From here on the change is saved: nothing may make it look as if it had failed.
+    if (outcome.ok && HEARD_AT_ONCE.has(command.type)) {
+      running.installShowState(state);
+      guarded(running.publishDisplay);
+      saveOrTell(state);
+    } else {
+      const ended = command.type === 'complete' ? 'completed' : command.type === 'skip' ? 'skipped' : null;
+      running.store.save(state, [], outcome.ok && ended ? historyEntry(before, ended, now) : null);
+      running.installShowState(state);
+    }
+    // From here on the change holds: nothing may make it look as if it had failed.
     if (outcome.ok) guarded(() => followCommand(command, before.playback?.generationId ?? null, services));
     running.broadcast();
     return outcome;
+  };
+
+  const saveOrTell = (state: ShowState) => {
+    try {
+      running.store.save(state, [], null);
+    } catch (error) {
+      running.reportFault(error);
+      // The answer to what the host did comes first, and would take the notice away.
+      setImmediate(() => running.showNotice(`The show could not be saved. ${sentenceOf(error)}`.trim(), 'error'));
+    }
   };
 
   const stageNext = () => {
@@ -85,6 +102,12 @@ export function createShowChanges(
 
   return { perform, broadcast };
 }
+
+/**
+ * The room follows the host's hand and not the disk: the singer display hears of these before they are saved, and also
+ * when they can't be. The next save makes that good, and after a restart every song waits paused anyway.
+ */
+const HEARD_AT_ONCE: ReadonlySet<ShowCommand['type']> = new Set(['pause', 'resume', 'stop']);
 
 /** What else a command sets in motion, in this order. */
 function followCommand(

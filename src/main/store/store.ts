@@ -5,6 +5,7 @@ import type { ShowState, Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { MissingSongRequest, MissingSongReview } from '../../domain/songs/missing-song-review.ts';
 import type { SongRating } from '../../domain/songs/song-rating.ts';
+import { failureWith } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { Collections } from './collections.ts';
 import { openHostShowDatabase } from './host-database.ts';
@@ -58,7 +59,11 @@ export class Store {
   #isRemoteOpen = false;
 
   static async openForHost(filename: string): Promise<Store> {
-    return new Store(await openHostShowDatabase(filename));
+    try {
+      return new Store(await openHostShowDatabase(filename));
+    } catch (failure) {
+      throw failureWith(filename, failure);
+    }
   }
 
   /** Takes the connection over: it is also closed when this fails. */
@@ -181,7 +186,7 @@ export class Store {
       return this.#show.transaction(change);
     } catch (failure) {
       if (failure instanceof UncertainCommit) this.#hasFault = true;
-      throw failure;
+      throw failureWith(this.#db.location(), failure);
     }
   }
 

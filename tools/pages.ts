@@ -9,13 +9,14 @@ import { dirname, join } from 'node:path';
 const root = join(import.meta.dirname, '..');
 const target = join(root, 'build/pages');
 const stamp = join(root, 'build/pages.sources');
-const sources = ['ui', 'src/shared', 'src/domain', 'src/bridges', 'package-lock.json', 'tools/pages.ts'];
+const sources = ['ui', 'src/shared', 'src/domain', 'src/bridges', 'src/remote', 'package-lock.json', 'tools/pages.ts'];
 const day = 24 * 60 * 60 * 1000;
 
 function describeSources(): string {
   const hash = createHash('sha256');
   for (const source of sources) {
     const place = join(root, source);
+    if (!existsSync(place)) continue;
     const files = statSync(place).isDirectory()
       ? readdirSync(place, { recursive: true, encoding: 'utf8' }).filter((file) => !/\.(test|bench)\.tsx?$/.test(file))
       : [''];

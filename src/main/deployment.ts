@@ -1,13 +1,80 @@
-/**
- * What only a maker who gives the application to others can fill in. Null: there is none, and whatever needs it says so
- * or isn't offered.
- */
-export interface Deployment {
-  readonly websiteAddress: string | null;
-  /** The folder of the product at the place where releases lie, with a slash at its end. */
-  readonly releasePage: string | null;
+import { createPublicKey } from 'node:crypto';
+import { join } from 'node:path';
+import { readSmallFileNow } from '../machine/read-file.ts';
+import { errorCode, reasonOf } from '../shared/failure.ts';
+import type { ReadField } from '../shared/read-fields.ts';
+import { hasOnlyKeys, isRecord } from '../shared/record.ts';
+import { Refusal } from '../shared/refusal.ts';
+import { shortString } from '../shared/short-string.ts';
+
+const MAX_FILE_BYTES = 64 * 1024;
+
+/** "https://", the host, and nothing behind it. */
+const origin: ReadField<string> = (value) => {
+  const url = typeof value === 'string' ? URL.parse(value) : null;
+  return url?.protocol === 'https:' && url.origin === value ? url.origin : undefined;
+};
+const website: ReadField<string> = (value) => {
+  const url = typeof value === 'string' ? URL.parse(value) : null;
+  return url?.protocol === 'https:' ? url.href : undefined;
+};
+const signingKey: ReadField<string> = (value) => {
+  if (typeof value !== 'string') return undefined;
+  try {
+    return createPublicKey(value).asymmetricKeyType === 'ed25519' ? value : undefined;
+  } catch {
+    return undefined;
+  }
+};
+
+const VALUES = {
+  /** The publisher's. */
+  website,
   /** Where the publisher is at home, for the About box. */
-  readonly publisherTown: string | null;
+  publisherTown: (value) => (shortString(value) ? value : undefined),
+  releaseOrigin: origin,
+  /** The public half of the key that signs releases, as PEM. */
+  releaseKey: signingKey,
+  /** Where the rooms of the internet meet. */
+  relayOrigin: origin,
+} satisfies Readonly<Record<string, ReadField<string>>>;
+
+/**
+ * What only a maker who gives the application to others can fill in, in `deployment.json` among its resources. Null:
+ * there is none, and whatever needs it says so or isn't offered.
+ */
+export type Deployment = { readonly [Name in keyof typeof VALUES]: string | null };
+
+export function readDeployment(resourcesFolder: string): Deployment {
+  const path = join(resourcesFolder, 'deployment.json');
+  try {
+    return parseDeployment(JSON.parse(readIfThere(path) ?? '{}'));
+  } catch (cause) {
+    throw new Refusal(`Could not read ${path}: ${reasonOf(cause)} Reinstall the application.`, { cause });
+  }
 }
 
-export const deployment: Deployment = { websiteAddress: null, releasePage: null, publisherTown: null };
+function readIfThere(path: string): string | null {
+  try {
+    return readSmallFileNow(path, MAX_FILE_BYTES).toString();
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+function parseDeployment(given: unknown): Deployment {
+  if (!isRecord(given) || !hasOnlyKeys(given, Object.keys(VALUES))) throw new Refusal('It names unknown values.');
+  const values = Object.entries<ReadField<string>>(VALUES).map(([name, read]) => {
+    if (given[name] === undefined) return [name, null];
+    const value = read(given[name]);
+    if (value === undefined) throw new Refusal(`Its "${name}" is invalid.`);
+    return [name, value];
+  });
+  return Object.fromEntries(values) as Deployment;
+}
+
+/** The product's folder at the place where releases lie, with a slash at its end. */
+export function releasePage({ releaseOrigin }: Deployment): string | null {
+  return releaseOrigin && `${releaseOrigin}/melvane/`;
+}

@@ -3,6 +3,7 @@ import type { ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
 import { reportFault } from '../platform/faults.ts';
 import type { Desktop } from '../platform/platform.ts';
+import type { Deployment } from './deployment.ts';
 import type { DiagnosticLog } from './diagnostic-log.ts';
 import type { DisplayLogo } from './displays/display-logo.ts';
 import type { SingerDisplay } from './displays/singer-display.ts';
@@ -19,6 +20,7 @@ import type { HostWindow } from './windows/host-window.ts';
 
 /** What the start builds one after another. Null: not yet. */
 export interface RunningParts {
+  deployment: Deployment | null;
   desktop: Desktop | null;
   diagnostics: DiagnosticLog | null;
   preferences: Preferences | null;
@@ -37,6 +39,7 @@ export interface RunningParts {
 
 export function noParts(): RunningParts {
   return {
+    deployment: null,
     desktop: null,
     diagnostics: null,
     preferences: null,
@@ -71,6 +74,9 @@ export function createRunning(
     application,
     profileFolder,
     settingsUpdates: new SettingsUpdateQueue(),
+    get deployment() {
+      return part('deployment');
+    },
     get desktop() {
       return part('desktop');
     },

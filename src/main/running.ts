@@ -7,6 +7,7 @@ import type { CommandOutcome, ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
 import type { MessageBox } from '../platform/dialogs.ts';
 import type { AppWindow, Desktop } from '../platform/platform.ts';
+import type { Deployment } from './deployment.ts';
 import type { DiagnosticLog } from './diagnostic-log.ts';
 import type { SettingsUpdateQueue } from './preferences/settings-updates.ts';
 import type { Store } from './store/store.ts';
@@ -17,6 +18,7 @@ import type { Store } from './store/store.ts';
  */
 export interface Running {
   readonly application: Application;
+  readonly deployment: Deployment;
   readonly desktop: Desktop;
   readonly profileFolder: string;
   readonly store: Store;

@@ -10,7 +10,7 @@ import type { ApplicationLife } from '../platform/application-life.ts';
 import { startDesktop } from '../platform/index.ts';
 import { sentenceOf } from '../shared/failure.ts';
 import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
-import { deployment } from './deployment.ts';
+import { readDeployment, releasePage } from './deployment.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
@@ -54,6 +54,7 @@ export async function startShow(
   const { facts } = application;
   const inProfile = (name: string) => join(profileFolder, name);
 
+  parts.deployment = readDeployment(facts.resourcesFolder);
   mkdirSync(profileFolder, { recursive: true });
   removeUnfinishedFiles(profileFolder);
   // Remote controller, presence, key and tempo.
@@ -76,7 +77,7 @@ export async function startShow(
     if (running.settings.appearance === 'system' && parts.display) running.publishDisplay();
   });
   if (running.shuttingDown) return;
-  entrance.splash = await openSplash(running, deployment.websiteAddress).catch((error: unknown) => {
+  entrance.splash = await openSplash(running, running.deployment.website).catch((error: unknown) => {
     reportFault(error);
     return null;
   });
@@ -140,7 +141,7 @@ async function buildShell(
   const { desktop, reportFault } = running;
   const { preferences, shortcuts, logo } = parts;
   if (!preferences || !shortcuts || !logo) throw new Error('The shell needs the preferences first.');
-  const { releasePage } = deployment;
+  const releaseAddress = releasePage(running.deployment);
   const deadline = createAvailabilityDeadline(running);
   const hostView = createHostView();
   parts.changes = createShowChanges(running, services, deadline, hostView);
@@ -151,11 +152,11 @@ async function buildShell(
   const menu = createApplicationMenu(
     running,
     services,
-    releasePage,
+    releaseAddress,
     createMenuActions(running, services, {
       entrance,
-      showAbout: createAbout(running, entrance, deployment),
-      releasePage,
+      showAbout: createAbout(running, entrance),
+      releasePage: releaseAddress,
       toggleHostFullscreen,
     }),
   );

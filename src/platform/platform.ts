@@ -156,7 +156,7 @@ export interface Clipboard {
 export interface SystemPrograms {
   openFile(path: string): Promise<void>;
   openFolder(path: string): Promise<void>;
-  openAddress(httpsAddress: string): Promise<void>;
+  openAddress(webAddress: string): Promise<void>;
   revealFile(path: string): Promise<void>;
   startDetached(program: string, args: readonly string[]): Promise<void>;
 }

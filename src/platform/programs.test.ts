@@ -24,7 +24,7 @@ beforeAll(() => {
     join(applications, 'recorder.desktop'),
     `[Desktop Entry]\nType=Application\nName=Recorder\nExec=${recorder} %u\n`,
   );
-  const kinds = ['text/plain', 'inode/directory', 'x-scheme-handler/https'];
+  const kinds = ['text/plain', 'inode/directory', 'x-scheme-handler/https', 'x-scheme-handler/http'];
   writeFileSync(
     join(applications, 'mimeapps.list'),
     `[Default Applications]\n${kinds.map((kind) => `${kind}=recorder.desktop\n`).join('')}`,
@@ -59,6 +59,8 @@ describe.runIf(process.platform === 'linux')('with the tools of the desktop', ()
     expect(await given()).toEqual([folder]);
     await programs.openAddress("https://example.com/a b?c=$(id)&d='e';f");
     expect(await given()).toEqual(['https://example.com/a%20b?c=$(id)&d=%27e%27;f']);
+    await programs.openAddress('http://192.168.0.20:8080/karaoke');
+    expect(await given()).toEqual(['http://192.168.0.20:8080/karaoke']);
     await programs.revealFile(file);
     expect(await given()).toEqual([folder]);
   });
@@ -75,8 +77,8 @@ test('what is not there or may not be opened is refused', async () => {
   await expect(programs.openFile(missing)).rejects.toThrow(`${missing} could not be found.`);
   await expect(programs.revealFile(missing)).rejects.toThrow(`${missing} could not be found.`);
   await expect(programs.startDetached(missing, [])).rejects.toThrow(`${missing} could not be started.`);
-  for (const address of ['http://example.com', 'file:///etc/passwd', '--version']) {
-    await expect(programs.openAddress(address)).rejects.toThrow('Only https addresses can be opened.');
+  for (const address of ['ftp://example.com', 'file:///etc/passwd', '--version']) {
+    await expect(programs.openAddress(address)).rejects.toThrow('Only web addresses can be opened.');
   }
 });
 

@@ -9,7 +9,7 @@ import type { SystemPrograms } from './platform.ts';
 /** What opens things fails at once, or stays for as long as the program that it opened. */
 const FAILS_WITHIN_MS = 10_000;
 
-/** Nothing here passes through a shell, and whatever is opened begins with "/", a drive or "https:": never an option. */
+/** Nothing here passes through a shell, and whatever is opened begins with "/", a drive or "http": never an option. */
 export function createSystemPrograms(): SystemPrograms {
   return {
     async openFile(path) {
@@ -21,10 +21,11 @@ export function createSystemPrograms(): SystemPrograms {
       await open(path);
     },
     async openAddress(address) {
-      if (!URL.canParse(address) || new URL(address).protocol !== 'https:') {
-        throw new Refusal('Only https addresses can be opened.');
+      const url = URL.parse(address);
+      if (url?.protocol !== 'https:' && url?.protocol !== 'http:') {
+        throw new Refusal('Only web addresses can be opened.');
       }
-      await open(new URL(address).href);
+      await open(url.href);
     },
     async revealFile(path) {
       await requireThere(path);

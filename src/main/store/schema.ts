@@ -42,16 +42,7 @@ export const PERFORMANCE_HISTORY = {
  */
 export const SHOW_TABLES = [
   { name: 'show_state', since: 1, columns: { id: 'INTEGER CHECK (id = 1)', value: NOT_NULL_TEXT }, key: ['id'] },
-  {
-    name: 'media',
-    since: 1,
-    columns: {
-      id: 'TEXT',
-      path: NOT_NULL_TEXT,
-      fingerprint: NOT_NULL_TEXT,
-    },
-    key: ['id'],
-  },
+  { name: 'media', since: 1, columns: { id: 'TEXT', path: NOT_NULL_TEXT, fingerprint: NOT_NULL_TEXT }, key: ['id'] },
   {
     name: 'checkpoint',
     since: 1,

@@ -19,12 +19,12 @@ export interface StartupSplash {
 
 export async function openSplash(
   { application, desktop, settings, reportFault }: Running,
-  websiteAddress: string | null,
+  website: string | null,
 ): Promise<StartupSplash> {
   const theme = resolveMelvaneTheme(settings.appearance, desktop.colourScheme.prefersDark);
   const screens = desktop.screens.all();
   const { width, height, ...position } = splashBounds((screens.find(({ primary }) => primary) ?? screens[0])?.workArea);
-  const about = new URLSearchParams({ theme, ...(websiteAddress && { website: websiteAddress }) });
+  const about = new URLSearchParams({ theme, ...(website && { website }) });
   const window = await desktop.createWindow({
     page: `splash/index.html?${about}`,
     title: MELVANE_PRODUCT_NAME,
@@ -49,7 +49,7 @@ export async function openSplash(
 
   window.linkFollowed.subscribe((address) => {
     if (address === QUIT_ADDRESS) return application.quit();
-    if (address !== websiteAddress) return;
+    if (address !== website) return;
     websiteOpened = true;
     desktop.programs.openAddress(address).catch((error: unknown) => {
       websiteOpened = false;

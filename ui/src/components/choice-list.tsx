@@ -24,7 +24,9 @@ export function ChoiceList<Item extends { readonly id: string }>(props: ChoiceLi
     <LongList
       current={current}
       followed={chosen < 0 ? null : chosen}
-      onFocus={choose}
+      // From nowhere it comes when the row that had it is gone, or the window was left: nobody has chosen this one.
+      onFocus={(event) => event.relatedTarget && choose(event)}
+      onMouseDown={choose}
       onClick={choose}
       row={(index, top) => {
         const item = items[index];

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from './class-names.ts';
 import styles from './dialog.module.css';
+import { focusAnew } from './focus-anew.ts';
 import { keepFocus } from './keep-focus.ts';
 
 export interface DialogProps {
@@ -39,7 +40,10 @@ export function Dialog({
     const element = dialog.current;
     element?.showModal();
     setOpen(true);
-    return () => element?.close();
+    return () => {
+      element?.close();
+      focusAnew(document.activeElement);
+    };
   }, []);
   useLayoutEffect(() => {
     if (!open || document.activeElement !== dialog.current) return;

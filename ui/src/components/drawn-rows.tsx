@@ -6,7 +6,7 @@ import { seenPartOf, useSeenPart } from './seen-part.ts';
 import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
 export interface RowFocus {
-  /** Brings the row into view and gives it the focus. Beyond the ends: the first or the last one. */
+  /** Brings the row, or its first control, into view and gives it the focus. Beyond the ends: the first or the last one. */
   focusRow(index: number): void;
 }
 
@@ -37,7 +37,8 @@ export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnR
       flushSync(() => setFocusedRow(wanted));
       const element = drawnRow(wanted);
       element?.scrollIntoView({ block: 'nearest' });
-      element?.focus({ preventScroll: true });
+      const target = element?.hasAttribute('tabindex') ? element : element && controlsOf(element)[0];
+      target?.focus({ preventScroll: true });
     },
   }));
   useEffect(() => {

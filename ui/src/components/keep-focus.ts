@@ -1,3 +1,5 @@
+import { isPressed } from './press-focus.ts';
+
 /**
  * As the `ref` of a region: the control that is disabled for a moment gets the focus back, and when it goes away, the one
  * that takes its place gets it. Otherwise nothing there would hear the keyboard, in a dialog not even Escape.
@@ -28,7 +30,7 @@ export function keepFocus(region: HTMLElement | null): (() => void) | undefined 
   };
   // Whoever presses beside all controls wants none.
   const press = ({ target }: PointerEvent) => {
-    if (target instanceof Node && !focused?.contains(target)) focused = null;
+    if (target instanceof Node && !focused?.contains(target) && !isPressed(target)) focused = null;
   };
   region.addEventListener('focusin', look);
   document.addEventListener('pointerdown', press, true);

@@ -2,6 +2,12 @@ import type { ComponentProps, CSSProperties } from 'react';
 import { classNames } from './class-names.ts';
 import styles from './slider.module.css';
 
+/** What moves a slider that has the focus. */
+export const SLIDER_KEYS: readonly string[] = [
+  ...['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'],
+  ...['PageUp', 'PageDown', 'Home', 'End'],
+];
+
 export interface SliderProps extends Omit<ComponentProps<'input'>, 'value' | 'min' | 'max'> {
   readonly value: number;
   readonly min: number;

@@ -1,13 +1,4 @@
-import {
-  cloneElement,
-  type FocusEvent,
-  type ReactElement,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { cloneElement, type FocusEvent, type ReactElement, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { type Place, placeTip } from './place-tip.ts';
 import styles from './tooltip.module.css';
@@ -23,6 +14,7 @@ export function Tooltip({ text, children }: TooltipProps) {
   const [focused, setFocused] = useState(false);
   const [dismissed, setDismissed] = useState(false);
   const wrapper = useRef<HTMLSpanElement>(null);
+  const touched = useRef(false);
   const id = useId();
   const shown = (hovered || focused) && !dismissed && text !== '';
   const descriptions = [children.props['aria-describedby'], shown ? id : undefined].filter(Boolean).join(' ');
@@ -39,9 +31,15 @@ export function Tooltip({ text, children }: TooltipProps) {
     <span
       ref={wrapper}
       className={styles.wrapper}
-      onPointerEnter={() => enter(setHovered)}
+      onPointerEnter={({ pointerType }) => {
+        touched.current = pointerType === 'touch';
+        enter(setHovered);
+      }}
       onPointerLeave={() => setHovered(false)}
-      onFocus={() => enter(setFocused)}
+      // It has said what the button does, and would lie over what comes of it.
+      onPointerDown={() => setDismissed(true)}
+      // A finger can't point at what it doesn't press.
+      onFocus={({ target }) => (touched.current || target.matches(':focus-visible')) && enter(setFocused)}
       onBlur={leaveFocus}
     >
       {cloneElement(children, { 'aria-describedby': descriptions || undefined })}
@@ -84,7 +82,7 @@ function Bubble({ id, text, anchor, onDismiss }: BubbleProps) {
     };
   }, [anchor, text]);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const dismiss = ({ key, target }: KeyboardEvent) => {
       // It may lie over the field that is typed in while the pointer rests.
       const isElsewhere = target instanceof Node && !anchor.contains(target);

@@ -65,6 +65,42 @@ test('Ctrl+F brings back what was hidden, and what is typed next is searched', a
   await page.keyboard.type('kettle song');
   expect(await page.$eval('input[type=search]', (field) => field.value)).toBe('kettle song');
   expect(await arrangement()).toMatch(/^ttt smm/);
+
+  const field = () => page.$eval('input[type=search]', (input) => [input.value, input === document.activeElement]);
+  await page.click('main h2');
+  await page.click('input[type=search]');
+  await page.keyboard.type('window');
+  expect(await field()).toEqual(['window', true]);
+  await page.click('main h2');
+  await page.click('[aria-label="Clear search"]');
+  expect(await field()).toEqual(['', true]);
+});
+
+test('the set-up takes letters again after a dialog above it was closed', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { hostSetupPending: true } });
+  await page.waitForSelector('dialog input:focus');
+  await page.keyboard.type('Li');
+  await page.evaluate("chooseFromMenu('preferences')");
+  await page.waitForSelector('dialog input[type=search]:focus');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('dialog input:not([type=search]):focus');
+  await page.keyboard.type('ve');
+  expect(await page.$eval('dialog input', (field) => field.value)).toBe('Live');
+});
+
+test('a press with the mouse leaves the focus where it was', async () => {
+  const { page, load } = host;
+  await load(START);
+  const status = () => page.$eval('header [role=status]', (line) => line.textContent?.split(' ')[0]);
+  await page.click('aside [data-row="2"]');
+  await page.click('aside ::-p-text(Move up)');
+  await page.waitForSelector('aside [data-row="1"]:focus');
+  await page.keyboard.press('Space');
+  await expect.poll(status).toBe('Paused');
+  await page.click('[aria-label="Global Volume"]');
+  await page.keyboard.press('Space');
+  await expect.poll(status).toBe('On');
 });
 
 test('a song is skipped only after a yes, and Enter alone means no', async () => {
@@ -109,7 +145,10 @@ test('a tip goes at Escape and comes back with the pointer', async () => {
 test('a tip may ask to open while a popup closes', async () => {
   const { page, load } = host;
   await load(START);
-  await page.click('[data-column=artist]', { button: 'right' });
+  await page.focus('[data-column=artist]');
+  await page.keyboard.down('Shift');
+  await page.keyboard.press('F10');
+  await page.keyboard.up('Shift');
   await page.waitForSelector('fieldset:popover-open :focus');
   await page.keyboard.press('Escape');
   const tip = await page.waitForSelector('[role=tooltip]:popover-open');

@@ -1,3 +1,4 @@
+import { focusAnew } from '../components/focus-anew.ts';
 import { create } from './elements.ts';
 import { type KeyReader, takeKeyboard } from './keyboard.ts';
 import type { LayerRoot } from './layer-root.ts';
@@ -69,8 +70,7 @@ export function openBox(
       giveKeysBack();
       element.close();
       element.remove();
-      const target = beforeInside ?? before;
-      if (target instanceof HTMLElement) target.focus({ preventScroll: true });
+      focusAnew(beforeInside ?? before);
     },
   };
 }

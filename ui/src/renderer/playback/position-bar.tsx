@@ -1,4 +1,5 @@
 import { useLiveRecord } from '../../components/live-record.ts';
+import { SLIDER_KEYS } from '../../components/slider.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
@@ -7,8 +8,6 @@ import { formatClock } from './clock-text.ts';
 import styles from './position-bar.module.css';
 import { SteadySlider } from './steady-slider.tsx';
 import { canMove, type FollowedTrack } from './track-position.ts';
-
-const MOVING_KEYS = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'];
 
 export function PositionBar({ track }: { readonly track: FollowedTrack }) {
   const current = useLiveRecord(track.position, (position) => position);
@@ -46,7 +45,7 @@ export function PositionBar({ track }: { readonly track: FollowedTrack }) {
         onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
         onPointerUp={letGo}
         onPointerCancel={track.release}
-        onKeyUp={(event) => MOVING_KEYS.includes(event.key) && letGo()}
+        onKeyUp={(event) => SLIDER_KEYS.includes(event.key) && letGo()}
         onBlur={letGo}
       />
       <output aria-label="Remaining time" aria-live="off">

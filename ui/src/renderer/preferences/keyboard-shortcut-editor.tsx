@@ -116,6 +116,7 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
               action={action}
               bindings={shortcuts[action.id]}
               recording={recording?.action === action.id ? recording : null}
+              problem={recording?.action === action.id ? problem : ''}
               busy={busy}
               onStart={(place, startedBy) => startRecording({ action: action.id, place }, startedBy)}
               onRecord={(binding) => recording && record(recording, binding)}
@@ -137,7 +138,7 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
             can also be assigned in the JSON file.
           </Note>
         )}
-        <Problem>{problem}</Problem>
+        <Problem>{recording ? '' : problem}</Problem>
         <ButtonRow>
           <SteadyButton
             disabled={busy || recording !== null || isSaved}

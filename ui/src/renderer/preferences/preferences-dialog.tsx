@@ -82,8 +82,11 @@ export function PreferencesDialog({ section: place, request }: PreferencesPlace)
     setSaving(true);
     setFailure('');
     try {
-      await whileBusy(() => settings.write(changes()));
-      close();
+      await whileBusy(async () => {
+        await settings.write(changes());
+        // Preferences that were asked for meanwhile open when the window isn't busy any more.
+        close();
+      });
     } catch (error) {
       // The search for a song closes every dialog, also this one.
       if (isShown.current) setFailure(failureText(error));

@@ -130,6 +130,24 @@ test('a refused save is read where the edits still are, and Escape waits for its
   await closed();
 });
 
+test('Preferences asked for while they are being saved open again', async () => {
+  const { page } = host;
+  await open({});
+  await page.evaluate(() => {
+    const { saveSettings } = qmr;
+    const later = Promise.withResolvers<void>();
+    Object.assign(globalThis, { answer: later.resolve });
+    Object.assign(qmr, { saveSettings: (patch: object) => later.promise.then(() => saveSettings(patch)) });
+  });
+  await click('Save preferences');
+  await page.waitForSelector('dialog [type=submit][aria-disabled]');
+  await page.evaluate("chooseFromMenu('keybindings')");
+  await page.evaluate('answer()');
+  await page.waitForSelector('summary:focus');
+  expect(await openSections()).toEqual(['Keyboard Shortcuts']);
+  expect(await page.$('dialog [type=submit][aria-disabled]')).toBeNull();
+});
+
 test('a key that another action holds is refused by name, and Escape ends only the recording', async () => {
   const { page } = host;
   await open({});
@@ -140,8 +158,13 @@ test('a key that another action holds is refused by name, and Escape ends only t
   await click('Change Ctrl+F for Search Song Library');
   await pressTogether('ControlLeft', 'AltLeft', 'KeyR');
   expect(await alert()).toContain('Ctrl+Alt+R: Search Song Library and Toggle Dada Rorav.');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('Cancel Recording');
   await page.keyboard.press('Escape');
   await expect.poll(focused).toBe('Change Ctrl+F for Search Song Library');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('F9');
+  await expect.poll(focused).toBe('Change F9 for Search Song Library');
 
   await click('Add Shortcut for Stop');
   await page.keyboard.press('F8');

@@ -3,6 +3,7 @@ import { formatShortcut } from '../../../../src/domain/settings/key-binding.ts';
 import { shortcutFromKeyEvent } from '../../../../src/domain/settings/key-chord.ts';
 import { MAX_SHORTCUTS_PER_ACTION, type ShortcutAction } from '../../../../src/domain/settings/shortcuts.ts';
 import { Button } from '../../components/button.tsx';
+import { Problem } from '../../components/signs.tsx';
 import { SHORTCUT_CAPTURE } from '../shell/keyboard.ts';
 import type { ShortcutTarget } from './shortcut-changes.ts';
 import styles from './shortcut-row.module.css';
@@ -19,6 +20,8 @@ interface ShortcutRowProps {
   readonly bindings: readonly string[];
   /** The key of this action that is being recorded; another record for each time. */
   readonly recording: ShortcutTarget | null;
+  /** Why the key pressed last can't be taken; empty: nothing is wrong. */
+  readonly problem: string;
   readonly busy: boolean;
   /** With the place of the key to replace; null: a further one. */
   readonly onStart: (place: number | null, startedBy: HTMLElement) => void;
@@ -32,6 +35,7 @@ export function ShortcutRow({
   action,
   bindings,
   recording,
+  problem,
   busy,
   onStart,
   onRecord,
@@ -43,6 +47,10 @@ export function ShortcutRow({
   const field = useRef<HTMLInputElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each recording begins in the field.
   useLayoutEffect(() => field.current?.focus(), [recording]);
+  const recorder = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (problem !== '') recorder.current?.scrollIntoView({ block: 'nearest' });
+  }, [problem]);
   return (
     <div className={styles.row}>
       <span className={styles.label}>
@@ -53,7 +61,8 @@ export function ShortcutRow({
         {bindings.map((binding, place) => {
           const keys = formatShortcut(binding);
           return (
-            <span key={binding} className={styles.key}>
+            // biome-ignore lint/suspicious/noArrayIndexKey: a replaced key keeps its button, and the button the focus.
+            <span key={place} className={styles.key}>
               <button
                 type="button"
                 aria-label={`Change ${keys} for ${label}`}
@@ -86,7 +95,17 @@ export function ShortcutRow({
         </button>
       </div>
       {recording && (
-        <div className={styles.recording}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the key that ends the recording.
+        <div
+          ref={recorder}
+          className={styles.recording}
+          onKeyDown={(event) => {
+            // Not the dialog's, which would close with everything that was changed in it.
+            if (event.key !== 'Escape' || event.defaultPrevented) return;
+            event.preventDefault();
+            onStop();
+          }}
+        >
           <input
             ref={field}
             className={styles.field}
@@ -97,6 +116,7 @@ export function ShortcutRow({
             {...SHORTCUT_CAPTURE}
           />
           <Button onClick={onStop}>Cancel Recording</Button>
+          <Problem>{problem}</Problem>
         </div>
       )}
     </div>

@@ -1,4 +1,5 @@
 import { follow } from '../../components/live-record.ts';
+import { keepFocusFromMouse } from '../../components/press-focus.ts';
 import { followCollections } from '../collections/follow-collections.ts';
 import type { Host } from '../host.ts';
 import { followLibrary } from '../library/follow-library.ts';
@@ -48,5 +49,6 @@ export function connectHost(host: Host): void {
   );
   markAppearance(state);
   listenToKeys(host);
+  keepFocusFromMouse();
   void loadSettings(host);
 }

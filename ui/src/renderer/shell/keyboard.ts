@@ -6,6 +6,7 @@ import {
   type ShortcutActionId,
   type ShortcutMap,
 } from '../../../../src/domain/settings/shortcuts.ts';
+import { SLIDER_KEYS } from '../../components/slider.tsx';
 import type { Host } from '../host.ts';
 import { performAppAction } from './app-actions.ts';
 import { type DialogName, isAnyOpen } from './dialogs.ts';
@@ -60,13 +61,19 @@ export function actionOfKey(
   return state.actionsRunning > 0 && action.id !== 'stop' ? null : action.id;
 }
 
+/** A slider takes the keys that move it, and no letters. */
+function isInField(target: Element, key: string): boolean {
+  if (target.matches('input[type=range]')) return SLIDER_KEYS.includes(key);
+  return target.matches('input, textarea, select') || (target instanceof HTMLElement && target.isContentEditable);
+}
+
 export function listenToKeys(host: Host): void {
   addEventListener('keydown', (event) => {
     const { target, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
     if (event.defaultPrevented || event.repeat || event.isComposing || !(target instanceof Element)) return;
     if (target.closest('[data-shortcut-capture]')) return;
     const focus = {
-      inField: target.matches('input, textarea, select') || (target instanceof HTMLElement && target.isContentEditable),
+      inField: isInField(target, event.key),
       onButton: target.matches('button, summary, a[href]'),
       inQueue: target.closest('[data-shortcut-scope="queue"]') !== null,
     };

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { IconButton } from '../../components/button.tsx';
 import { Icon } from '../../components/icon.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
@@ -31,7 +32,7 @@ function LibrarySearch() {
     state.change({ searchFocusWanted: false });
   }, [focusWanted, state]);
   return (
-    <label className={styles.search}>
+    <div className={styles.search}>
       <Icon name="search" />
       <input
         ref={field}
@@ -39,6 +40,12 @@ function LibrarySearch() {
         aria-label="Search library"
         placeholder="Search songs"
         value={text}
+        onMouseDown={(event) => {
+          if (event.button !== 0 || event.currentTarget.matches(':focus')) return;
+          // The next guest has another song. The browser would put the cursor into the old words.
+          event.preventDefault();
+          event.currentTarget.select();
+        }}
         onChange={(event) => searchFor(host, event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return;
@@ -46,7 +53,17 @@ function LibrarySearch() {
           goToResults(host);
         }}
       />
-    </label>
+      {text !== '' && (
+        <IconButton
+          icon="close"
+          label="Clear search"
+          onClick={() => {
+            searchFor(host, '');
+            field.current?.focus();
+          }}
+        />
+      )}
+    </div>
   );
 }
 

@@ -4,6 +4,7 @@ import type { LibraryVersion } from '../../../../src/domain/songs/library-versio
 import { Menu, MenuItem } from '../../components/menu.tsx';
 import { type Host, useHost, useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
+import { showSinger } from './singer-actions.ts';
 import type { WaitingTurn } from './waiting-turns.ts';
 
 export interface QueueMenuProps {
@@ -53,7 +54,7 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
         Move to last waiting
       </MenuItem>
       <hr />
-      <MenuItem disabled={request.singerId === null} onClick={choose(() => host.openView('singers'))}>
+      <MenuItem disabled={request.singerId === null} onClick={choose(() => showSinger(host, request.singerId ?? ''))}>
         Singer availability…
       </MenuItem>
       <MenuItem

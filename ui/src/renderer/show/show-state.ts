@@ -8,6 +8,8 @@ export interface ShowPageState {
   readonly now: number;
   /** The highlighted turn of the rotation; empty: none. */
   readonly selectedRequestId: string;
+  /** The list of singers leads to this one as soon as it is there; empty: to none. */
+  readonly soughtSingerId: string;
   /** Null while nothing is known of them. */
   readonly videoDownloads: DownloadStatus | null;
   readonly preparations: ProviderPreparations;
@@ -17,6 +19,7 @@ export const INITIAL_SHOW_STATE: ShowPageState = {
   show: null,
   now: 0,
   selectedRequestId: '',
+  soughtSingerId: '',
   videoDownloads: null,
   preparations: NO_PREPARATIONS,
 };

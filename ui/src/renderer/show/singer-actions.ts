@@ -2,6 +2,12 @@ import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import type { Host } from '../host.ts';
 
+/** In the list of all singers, where it is changed whether they can sing. */
+export function showSinger({ state, openView }: Host, singerId: string): void {
+  state.change({ soughtSingerId: singerId });
+  openView('singers');
+}
+
 /** Zero minutes: the singer is back. */
 export function changeSingerAvailability({ sendCommand }: Host, singerId: string, minutes: number): Promise<void> {
   return sendCommand(

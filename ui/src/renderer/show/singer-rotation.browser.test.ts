@@ -51,7 +51,10 @@ test('by keyboard alone: through the list, to the menu and back, moving and remo
 
   await press('Delete');
   await page.waitForFunction(() => document.querySelector('aside [role=option] strong')?.textContent === 'Mo');
-  expect((await rotation()).slice(0, 2)).toEqual(['[Mo*]', 'Ines']);
+  // The focus goes on, the choice doesn't: a second press removes nobody else.
+  await press('Delete');
+  expect((await rotation()).slice(0, 3)).toEqual(['[Mo]', 'Ines', 'Maximiliana']);
+  await press('ArrowDown', 'ArrowUp');
 
   // The button keeps the focus although it can't be pressed while the command runs.
   await press('Shift+Tab', 'Shift+Tab', 'Enter');

@@ -59,6 +59,18 @@ test('by keyboard: a singer is away for 12 minutes, then on hold, then back', as
   expect(await page.$eval('aside [role=option] strong', (name) => name.textContent)).toBe('Mo');
 });
 
+test('the queue leads to one singer out of 500', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await page.focus('aside [data-row="0"]');
+  await page.keyboard.press('End');
+  const singer = await page.$eval('aside :focus strong', (name) => name.textContent);
+  await page.keyboard.press('ContextMenu');
+  await click('Singer availability…');
+  await page.waitForSelector('main li:focus-within');
+  expect(await page.$eval('main li:focus-within strong', (name) => name.textContent)).toBe(singer?.split(' & ')[0]);
+});
+
 test('requests are accepted with one key after the other', async () => {
   const { page, load } = host;
   await load({ ...START, settings: { autoApprove: false } });

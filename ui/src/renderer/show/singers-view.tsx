@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { bySingerId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive, performersOf } from '../../../../src/domain/show/request-status.ts';
-import { DrawnRows } from '../../components/drawn-rows.tsx';
+import type { Singer } from '../../../../src/domain/show/state.ts';
+import { DrawnRows, type RowFocus } from '../../components/drawn-rows.tsx';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
@@ -83,9 +84,12 @@ function SingerList() {
   const withSongs = useHostState(singersWithSongs);
   const accounts = useHostState(({ show }) => show?.points?.accounts);
   const { pointsEnabled, applauseEnabled } = useHostState((state) => state.settings);
+  const rows = useRef<RowFocus>(null);
+  useSoughtSinger(singers, (place) => rows.current?.focusRow(place));
   if (singers.length === 0) return <EmptyNote>No singers yet.</EmptyNote>;
   return (
     <DrawnRows
+      ref={rows}
       aria-label="Singers in this show"
       places={evenRows(singers.length, SINGER_ROW_HEIGHT)}
       kept={null}
@@ -108,4 +112,18 @@ function SingerList() {
       }}
     />
   );
+}
+
+function useSoughtSinger(singers: readonly Singer[], leadTo: (place: number) => void): void {
+  const { state } = useHost();
+  const soughtId = useHostState((current) => current.soughtSingerId);
+  useEffect(() => {
+    if (soughtId === '') return;
+    // Once the rows are drawn.
+    const frame = requestAnimationFrame(() => {
+      state.change({ soughtSingerId: '' });
+      leadTo(singers.findIndex(({ id }) => id === soughtId));
+    });
+    return () => cancelAnimationFrame(frame);
+  });
 }

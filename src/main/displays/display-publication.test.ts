@@ -52,6 +52,25 @@ test('the song with its singers, and whose turn comes next', () => {
   });
 });
 
+test('nobody is named whose song file is gone, but who waits for a download is', () => {
+  const { running, services } = trial;
+  running.writeSettings({ ...running.settings, showNextSingers: true });
+  trial.perform(addSong('gone', null), addSong('on its way', { provider: 'youtube', videoId: 'video000000' }));
+  for (const [name, versionId] of [
+    ['Bo', 'gone'],
+    ['Cem', 'on its way'],
+  ] as const) {
+    trial.perform(
+      { type: 'addSinger', singer: { id: name, name } },
+      { type: 'request', requestId: name, singerId: name, versionId },
+    );
+  }
+  services.mediaReview = { ...services.mediaReview, missingSongs: new Set(['gone']) };
+  trial.perform({ type: 'start', generationId: 'g1' });
+  running.publishDisplay();
+  expect(shown.at(-1)?.next).toEqual(['Cem']);
+});
+
 test('a recording that only its provider may play is not shown', () => {
   const { running } = trial;
   trial.perform(addSong('theirs', { provider: 'karafun', catalog: 'catalog', songId: '7' }), {

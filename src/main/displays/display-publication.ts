@@ -2,11 +2,8 @@ import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { DisplayPlayback, DisplayState } from '../../bridges/display-state.ts';
 import type { Settings, SingerBranding } from '../../domain/settings/settings.ts';
 import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
-import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { comingUp } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { orderedFuture } from '../../domain/show/ordered-future.ts';
-import { requestAvailable } from '../../domain/show/singer-availability.ts';
-import type { ShowState } from '../../domain/show/state.ts';
 import { songAddress } from '../playback/serve-song.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -25,12 +22,16 @@ export function createDisplayPublication(running: Running, services: Readonly<Se
   };
 }
 
-function displayState(running: Running, { internetRoom }: Readonly<Services>): DisplayState {
+function displayState(running: Running, { internetRoom, mediaReview }: Readonly<Services>): DisplayState {
   const { state, settings, shortcuts, displayLogo, desktop } = running;
   const { showNextSingers, showDisplayLogo, masterVolume, applauseVolume, showRoomQr, appearance } = settings;
   return {
     playback: displayPlayback(running),
-    next: showNextSingers ? nextSingers(state, settings, Date.now()) : [],
+    next: showNextSingers
+      ? comingUp(state, settings, Date.now(), mediaReview.missingSongs, NEXT_SINGERS).map(
+          (request) => singersOf(state, request) || 'Unknown singer',
+        )
+      : [],
     logo: showDisplayLogo ? displayLogo : null,
     shortcuts,
     bumperVolume: masterVolume,
@@ -59,16 +60,6 @@ function displayPlayback({ state, settings, store }: Running): DisplayPlayback |
     volume: settings.masterVolume,
     outputId: settings.audioOutputId,
   };
-}
-
-function nextSingers(state: ShowState, settings: Settings, now: number): readonly string[] {
-  const turns: string[] = [];
-  for (const request of orderedFuture(state, settings.rotationMode, now)) {
-    if (turns.length === NEXT_SINGERS) break;
-    if (request.singerId === null || !requestAvailable(state, request, now)) continue;
-    if (isVersionAllowed(state, request.versionId, settings)) turns.push(singersOf(state, request) || 'Unknown singer');
-  }
-  return turns;
 }
 
 function brandingOf(settings: Settings): SingerBranding {

@@ -95,6 +95,7 @@ export function libraryTrial(): LibraryTrial {
       broadcast() {
         trial.broadcasts += 1;
       },
+      publishDisplay() {},
       tellHost({ channel }, ...values) {
         trial.pushed.push({ channel, values });
       },

@@ -12,6 +12,7 @@ export type LibraryRunning = Pick<
   | 'shuttingDown'
   | 'installShowState'
   | 'broadcast'
+  | 'publishDisplay'
   | 'tellHost'
   | 'reportFault'
 > & { readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'> };

@@ -23,10 +23,15 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
   const reviewed = new MediaScan();
   const listed = new MediaScan();
   const visibleIds = createVisibleIds(running);
-  const missingIds = createMissingIds();
+  let issues: readonly MediaReviewIssue[] = [];
+  let missing: readonly string[] = [];
+  let missingSongs: ReadonlySet<string> = new Set();
   const database = join(running.profileFolder, 'show.sqlite');
 
   return {
+    get missingSongs() {
+      return missingSongs;
+    },
     async review(id) {
       if (running.shuttingDown || !isReviewId(id)) return { status: 'cancelled' };
       const result = await reviewed.scan(id, database, visibleIds());
@@ -41,7 +46,14 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
       if (running.shuttingDown) return null;
       const result = await listed.scan(randomUUID(), database, visibleIds());
       if (result.status !== 'completed') return null;
-      return missingIds(result.issues);
+      // The same list for the same issues: the host window, which asks all the time, then gets nothing anew.
+      if (result.issues !== issues) {
+        issues = result.issues;
+        missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+        missingSongs = new Set(missing);
+        running.publishDisplay();
+      }
+      return missing;
     },
     async refusalToQueue(versionId) {
       if (localSong(running.state, versionId) === null) return null;
@@ -61,19 +73,6 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
 
 function isReviewId(id: unknown): id is string {
   return typeof id === 'string' && id.length === 36;
-}
-
-/** The same list for the same issues: the host window, which asks all the time, then gets nothing anew. */
-function createMissingIds(): (issues: readonly MediaReviewIssue[]) => readonly string[] {
-  let seen: readonly MediaReviewIssue[] = [];
-  let missing: readonly string[] = [];
-  return (issues) => {
-    if (issues !== seen) {
-      seen = issues;
-      missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
-    }
-    return missing;
-  };
 }
 
 /** Of the local songs that the host sees: the same list for as long as neither songs nor preferences change. */

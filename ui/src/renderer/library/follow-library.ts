@@ -54,13 +54,10 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
   );
   follow(
     state,
-    ({ view, show, settings, mediaRevision }) => [
-      view === 'library' && settings.sourceVisibility.local,
-      show?.versions.length,
-      mediaRevision,
-    ],
-    ([looking, versionCount]) => {
-      if (!looking || versionCount === undefined) return;
+    ({ show, settings, mediaRevision }) => [settings.sourceVisibility.local, show?.versions.length, mediaRevision],
+    // In every view: the queue tells of missing files too.
+    ([hasFiles, versionCount]) => {
+      if (!hasFiles || versionCount === undefined) return;
       let current = true;
       let asking = false;
       const ask = async () => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useState } from 'react';
 import { ChoiceList } from '../../components/choice-list.tsx';
 import { isRow, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
@@ -25,7 +25,8 @@ export function QueueList() {
   const settings = useHostState((current) => current.settings);
   const now = useHostState((current) => current.now);
   const turns = useHostState(waitingTurns);
-  const places = useHostState(turnPlaces);
+  const [nameHeights, measured] = useNameHeights();
+  const places = useMemo(() => turnPlaces(turns, nameHeights), [turns, nameHeights]);
   const chosenId = useHostState((current) => current.selectedRequestId);
   const choose = (selectedRequestId: string) => state.change({ selectedRequestId });
 
@@ -46,7 +47,7 @@ export function QueueList() {
     openMenu(event, left, top);
   };
 
-  const { dropTargetId, handlers: dragHandlers } = useTurnDrag((event) => turnOf(event)?.id ?? null);
+  const { draggedId, dropTargetId, handlers: dragHandlers } = useTurnDrag((event) => turnOf(event)?.id ?? null);
 
   if (!show || turns.length === 0) {
     return (
@@ -68,20 +69,25 @@ export function QueueList() {
         onKeyDown={keyDown}
         onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
         {...dragHandlers}
-        row={({ id, request, preparation, wait }, place) => {
+        row={(turn, place) => {
+          const { id, request, preparation, wait } = turn;
           const { singer, title } = describeRequest(show, request);
-          const { text: status, isNext } = turnStatus(show, settings, now, request);
           return (
             <QueueRow
               key={id}
+              id={id}
               singer={singer}
               title={title}
-              status={status}
-              isNext={isNext}
+              status={turnStatus(show, settings, now, turn)}
+              isNext={turn.isNext}
+              isWhole={turn.isWhole}
+              isMissing={turn.obstacle === 'missing'}
               preparing={preparation?.label ?? null}
               failed={preparation?.failed ?? false}
               wait={waitText(wait)}
+              isDragged={id === draggedId}
               isDropTarget={id === dropTargetId}
+              onNameHeight={measured}
               {...place}
             />
           );
@@ -92,4 +98,13 @@ export function QueueList() {
       )}
     </>
   );
+}
+
+/** Names that are shown whole take as many lines as the width asks for. */
+function useNameHeights(): readonly [ReadonlyMap<string, number>, (id: string, height: number) => void] {
+  const [heights, setHeights] = useState<ReadonlyMap<string, number>>(new Map());
+  const measured = useCallback((id: string, height: number) => {
+    setHeights((before) => (before.get(id) === height ? before : new Map(before).set(id, height)));
+  }, []);
+  return [heights, measured];
 }

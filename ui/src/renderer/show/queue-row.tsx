@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useLayoutEffect, useRef } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
@@ -6,17 +6,24 @@ import styles from './queue-row.module.css';
 import { formatApproxWait } from './wait-estimate.ts';
 
 export interface QueueRowProps extends ChoicePlace {
+  readonly id: string;
   readonly singer: string;
   readonly title: string;
   readonly status: string;
   readonly isNext: boolean;
+  /** Its singers are named whole, on as many lines as that takes. */
+  readonly isWhole: boolean;
+  readonly isMissing: boolean;
   /** What is being done about a song that can't be played yet; null: it can. */
   readonly preparing: string | null;
   readonly failed: boolean;
   /** In words; null when nobody can say. */
   readonly wait: string | null;
+  readonly isDragged: boolean;
   /** A dragged turn would land above this one. */
   readonly isDropTarget: boolean;
+  /** Hears how high a name is that may take several lines. */
+  readonly onNameHeight: (id: string, height: number) => void;
 }
 
 const ABOUT_WAITS =
@@ -24,18 +31,32 @@ const ABOUT_WAITS =
 
 /** One turn of the rotation. */
 export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
-  const { singer, title, status, isNext, preparing, failed, wait, isDropTarget, ...place } = props;
+  const { id, singer, title, status, isNext, isWhole, isMissing, ...others } = props;
+  const { preparing, failed, wait, isDragged, isDropTarget, onNameHeight, ...place } = others;
   const look = classNames(
     styles.turn,
-    place.index === 0 && styles.first,
-    preparing !== null && styles.pending,
+    isWhole && styles.whole,
+    isNext && styles.next,
+    (preparing !== null || isMissing) && styles.pending,
+    isDragged && styles.dragged,
     isDropTarget && styles.dropTarget,
   );
+  const name = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another name may take other lines.
+  useLayoutEffect(() => {
+    const element = name.current;
+    if (!element || !isWhole) return;
+    const tell = () => onNameHeight(id, element.offsetHeight);
+    tell();
+    const observer = new ResizeObserver(tell);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [id, singer, isWhole, isNext, onNameHeight]);
   return (
     <Choice {...place} className={look} draggable>
       <span className={styles.number}>{String(place.index + 1).padStart(2, '0')}</span>
       <span className={styles.line}>
-        <strong dir="auto" title={singer}>
+        <strong ref={name} dir="auto" title={singer}>
           {singer}
         </strong>
         {wait && (
@@ -55,7 +76,7 @@ export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
         <span className={styles.title} dir="auto" title={title}>
           {title}
         </span>
-        <span className={classNames(styles.status, isNext && styles.next)}>{status}</span>
+        <span className={classNames(styles.status, isMissing && styles.missing)}>{status}</span>
       </span>
       {preparing && <span className={classNames(styles.preparing, failed && styles.failed)}>{preparing}</span>}
     </Choice>

@@ -23,7 +23,7 @@ export function SingerRotation() {
       <OnStage />
       <UpNext />
       <QueueMoves />
-      {isArranged && <p className={styles.hint}>Manual order · new requests follow the arranged queue.</p>}
+      <p className={styles.hint}>{isArranged && 'Manual order · new requests follow the arranged queue.'}</p>
       <QueueList />
     </section>
   );

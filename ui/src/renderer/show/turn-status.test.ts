@@ -1,46 +1,74 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
-import { type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
+import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
+import { INITIAL_HOST_STATE } from '../shell/host-state.ts';
 import { turnStatus } from './turn-status.ts';
+import { waitingTurns } from './waiting-turns.ts';
 
 const NOW = 1_000_000;
 const SHOW = smallShow();
-const REQUEST = {
-  id: 'duet',
-  singerId: 'singer-0',
-  coSingerId: 'singer-1',
-  versionId: 'version-0',
+const turn = (id: string, singerId: string): QueueRequest => ({
+  id,
+  singerId,
+  versionId: `song of ${id}`,
+  status: 'accepted',
   round: 3,
   order: 5,
-};
-const BLOCKED = { policy: { ...SHOW.policy, excludeVersionIds: ['version-0'] } };
+});
+const REQUESTS = [{ ...turn('duet', 'singer-0'), coSingerId: 'singer-1' }, turn('solo', 'singer-2')];
+const VERSIONS = REQUESTS.map(({ versionId }) => ({ id: versionId, title: '', artist: '', rating: 'clean' }) as const);
 
-/** The partner is away until then. */
+const STAGED = { requests: REQUESTS.map((request, at) => (at === 0 ? { ...request, status: 'staged' } : request)) };
+const NEXT = { ...STAGED, stagedRequestId: 'duet' } as Partial<ShowState>;
+const BLOCKED = { policy: { ...SHOW.policy, excludeVersionIds: ['song of duet'] } };
+/** The partner of the duet is away until then. */
 const partnerAway = (unavailableUntilMs: number) => ({
   singers: SHOW.singers.map((singer) => (singer.id === 'singer-1' ? { ...singer, unavailableUntilMs } : singer)),
 });
 
-test.each<[string, Partial<ShowState>, 'accepted' | 'staged', 'singer' | 'fifo', string]>([
-  ['staged, the partner on hold', partnerAway(SINGER_ON_HOLD), 'staged', 'singer', 'Singer on hold'],
-  ['staged', {}, 'staged', 'singer', 'Next in queue'],
-  ['staged and no longer allowed', BLOCKED, 'staged', 'singer', 'Next · unavailable under current policy'],
-  ['the partner away', partnerAway(NOW + 60_001), 'accepted', 'singer', 'Unavailable · back in 2 min'],
-  ['the partner just back', partnerAway(NOW), 'accepted', 'singer', 'Round 3'],
+test.each<[string, Partial<ShowState>, 'singer' | 'fifo', string[], string[]]>([
+  ['nobody is staged yet', {}, 'singer', [], ['NEXT: Next in queue', 'Round 3']],
+  ['staged', NEXT, 'fifo', [], ['NEXT: Next in queue', 'In request order']],
+  ['staged, its file gone', NEXT, 'singer', ['song of duet'], ['File missing', 'NEXT: Next in queue']],
+  ['all files gone', NEXT, 'singer', ['song of duet', 'song of solo'], ['File missing', 'File missing']],
+  [
+    'staged, the partner on hold',
+    { ...NEXT, ...partnerAway(SINGER_ON_HOLD) },
+    'singer',
+    [],
+    ['Singer on hold', 'NEXT: Next in queue'],
+  ],
+  [
+    'staged and no longer allowed',
+    { ...NEXT, ...BLOCKED },
+    'singer',
+    [],
+    ['Next · unavailable under current policy', 'NEXT: Next in queue'],
+  ],
+  ['the partner away', partnerAway(NOW + 60_001), 'singer', [], ['NEXT: Next in queue', 'Unavailable · back in 2 min']],
+  ['the partner just back', partnerAway(NOW), 'singer', [], ['NEXT: Next in queue', 'Round 3']],
+  ['promoted', { promotedRequestId: 'solo' }, 'singer', [], ['NEXT: Promoted · next', 'Round 3']],
+  [
+    'promoted behind the staged',
+    { ...NEXT, promotedRequestId: 'solo' },
+    'singer',
+    [],
+    ['NEXT: Next in queue', 'Promoted · next'],
+  ],
   [
     'not allowed, though promoted',
     { ...BLOCKED, promotedRequestId: 'duet' },
-    'accepted',
     'singer',
-    'Unavailable under current policy',
+    [],
+    ['Unavailable under current policy', 'NEXT: Next in queue'],
   ],
-  ['promoted', { promotedRequestId: 'duet' }, 'accepted', 'fifo', 'Promoted · next'],
-  ['first come, first served', {}, 'accepted', 'fifo', 'In request order'],
-])('%s', (_, change, status, rotationMode, expected) => {
-  const { text, isNext } = turnStatus({ ...SHOW, ...change }, { ...DEFAULT_SETTINGS, rotationMode }, NOW, {
-    ...REQUEST,
-    status,
-  });
-  expect(text).toBe(expected);
-  expect(isNext).toBe(expected === 'Next in queue' || expected === 'Promoted · next');
+])('%s', (_, change, rotationMode, missing, expected) => {
+  const show = { ...SHOW, requests: REQUESTS, versions: VERSIONS, playback: null, ...change };
+  const settings = { ...DEFAULT_SETTINGS, rotationMode };
+  const state = { ...INITIAL_HOST_STATE, show, settings, now: NOW, missingMedia: new Set(missing) };
+  const read = waitingTurns(state).map(
+    (turn) => `${turn.isNext ? 'NEXT: ' : ''}${turnStatus(show, settings, NOW, turn)}`,
+  );
+  expect(read).toEqual(expected);
 });

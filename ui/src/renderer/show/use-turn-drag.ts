@@ -1,8 +1,11 @@
-import { type DragEvent, type DragEventHandler, useRef, useState } from 'react';
+import { type DragEvent, type DragEventHandler, useState } from 'react';
 import { useHost } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
+import styles from './use-turn-drag.module.css';
 
 interface TurnDrag {
+  /** Null: none is dragged. */
+  readonly draggedId: string | null;
   /** The dragged turn would land above this one; null: nowhere. */
   readonly dropTargetId: string | null;
   /** For the list that holds the turns. */
@@ -14,23 +17,25 @@ interface TurnDrag {
 /** A turn is moved by dropping it on the one that it shall come before. `turnIdOf` names the turn under the pointer. */
 export function useTurnDrag(turnIdOf: (event: DragEvent) => string | null): TurnDrag {
   const { state, sendCommand } = useHost();
-  const dragged = useRef<string | null>(null);
+  const [draggedId, setDraggedId] = useState<string | null>(null);
   const [dropTargetId, setDropTargetId] = useState<string | null>(null);
   const dropTarget = (event: DragEvent) => {
     const id = turnIdOf(event);
-    return dragged.current === null || dragged.current === id || isBusy(state.current) ? null : id;
+    return draggedId === null || draggedId === id || isBusy(state.current) ? null : id;
   };
   const end = () => {
-    dragged.current = null;
+    setDraggedId(null);
     setDropTargetId(null);
   };
   return {
+    draggedId,
     dropTargetId,
     handlers: {
       onDragStart(event) {
         const id = turnIdOf(event);
         if (id === null || isBusy(state.current)) return event.preventDefault();
-        dragged.current = id;
+        setDraggedId(id);
+        showBesidePointer(event);
         event.dataTransfer.effectAllowed = 'move';
         event.dataTransfer.setData('text/plain', id);
       },
@@ -45,7 +50,7 @@ export function useTurnDrag(turnIdOf: (event: DragEvent) => string | null): Turn
         if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropTargetId(null);
       },
       onDrop(event) {
-        const [requestId, beforeRequestId] = [dragged.current, dropTarget(event)];
+        const [requestId, beforeRequestId] = [draggedId, dropTarget(event)];
         end();
         if (requestId === null || beforeRequestId === null) return;
         event.preventDefault();
@@ -54,4 +59,17 @@ export function useTurnDrag(turnIdOf: (event: DragEvent) => string | null): Turn
       onDragEnd: end,
     },
   };
+}
+
+/** Only the name, below the pointer: a picture of the whole row would cover the place where it will drop. */
+function showBesidePointer({ dataTransfer, target }: DragEvent): void {
+  const name = target instanceof Element && target.querySelector('strong')?.textContent;
+  if (!name) return;
+  const picture = document.createElement('div');
+  picture.className = styles.picture ?? '';
+  picture.append(name);
+  document.body.append(picture);
+  dataTransfer.setDragImage(picture, 0, 0);
+  // The browser draws it right after this event.
+  setTimeout(() => picture.remove());
 }

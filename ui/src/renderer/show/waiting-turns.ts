@@ -1,16 +1,22 @@
+import { type TurnObstacle, turnObstacle } from '../../../../src/domain/show/coming-up.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
-import { requestAvailable } from '../../../../src/domain/show/singer-availability.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { derived } from '../../components/live-record.ts';
 import { type RowPlaces, unevenRows } from '../../components/visible-rows.ts';
 import type { HostState } from '../shell/host-state.ts';
-import { isSongAllowed, orderedQueue } from './queue.ts';
+import { orderedQueue } from './queue.ts';
 import { preparationStatusOf, type SongPreparation } from './song-preparation.ts';
 import { estimateStartTimes } from './wait-estimate.ts';
 
 export interface WaitingTurn {
   readonly id: string;
   readonly request: QueueRequest;
+  /** Null: it comes up. */
+  readonly obstacle: TurnObstacle | null;
+  /** The first that comes up. */
+  readonly isNext: boolean;
+  /** One that the host must read whole: the first, and the next. */
+  readonly isWhole: boolean;
   readonly preparation: SongPreparation | null;
   /** Seconds; null when nobody can say. */
   readonly wait: number | null;
@@ -29,12 +35,18 @@ export const waitingTurns = derived(
     state.timeline,
     state.videoDownloads,
     state.preparations,
+    state.missingMedia,
   ],
-  (queue, show, settings, now, timeline, downloads, preparations): readonly WaitingTurn[] => {
+  (queue, show, settings, now, timeline, downloads, preparations, missingMedia): readonly WaitingTurn[] => {
     if (!show) return [];
-    const turns = queue.map((request) => {
+    let nextIsKnown = false;
+    const turns = queue.map((request, index) => {
       const version = byId.find(show.versions, request.versionId);
-      return { id: request.id, request, preparation: preparationStatusOf(version, downloads, preparations) };
+      const obstacle = turnObstacle(show, settings, now, missingMedia, request);
+      const isNext = !nextIsKnown && obstacle === null;
+      nextIsKnown ||= isNext;
+      const preparation = preparationStatusOf(version, downloads, preparations);
+      return { id: request.id, request, obstacle, isNext, isWhole: isNext || index === 0, preparation };
     });
     const waits = estimateStartTimes({
       generation: show.playback?.generationId ?? null,
@@ -43,28 +55,26 @@ export const waitingTurns = derived(
       timeline,
       tempo: TEMPO,
       intervalSeconds: settings.pauseIntervalSeconds,
-      items: turns.map(({ id, request, preparation }) => ({
-        id,
-        ready:
-          !preparation && requestAvailable(show, request, now) && isSongAllowed({ show, settings }, request.versionId),
-      })),
+      // The show passes over a missing file and goes on.
+      items: turns
+        .filter(({ obstacle }) => obstacle !== 'missing')
+        .map(({ id, obstacle, preparation }) => ({ id, ready: !preparation && obstacle === null })),
     });
     return turns.map((turn) => ({ ...turn, wait: waits.get(turn.id) ?? null }));
   },
 );
 
-const TURN_HEIGHT = 45;
-/** The name of the next singer is larger. */
-const FIRST_TURN_EXTRA = 6;
-const PREPARATION_EXTRA = 17;
+/** All of a turn but its singer's name. */
+const TURN_HEIGHT = 25;
+const NAME_HEIGHT = 20;
+const PREPARATION_HEIGHT = 17;
 
-export const turnPlaces = derived(
-  (state: HostState) => [waitingTurns(state)],
-  (turns): RowPlaces =>
-    unevenRows(
-      turns.map(
-        ({ preparation }, index) =>
-          TURN_HEIGHT + (index === 0 ? FIRST_TURN_EXTRA : 0) + (preparation ? PREPARATION_EXTRA : 0),
-      ),
+/** `nameHeights` has those of the names that are shown whole, by the id of their turn. */
+export function turnPlaces(turns: readonly WaitingTurn[], nameHeights: ReadonlyMap<string, number>): RowPlaces {
+  return unevenRows(
+    turns.map(
+      ({ id, isWhole, preparation }) =>
+        TURN_HEIGHT + ((isWhole && nameHeights.get(id)) || NAME_HEIGHT) + (preparation ? PREPARATION_HEIGHT : 0),
     ),
-);
+  );
+}

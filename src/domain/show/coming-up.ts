@@ -1,0 +1,40 @@
+import type { Settings } from '../settings/settings.ts';
+import { isVersionAllowed } from './allowed-versions.ts';
+import { orderedFuture } from './ordered-future.ts';
+import { performersOf } from './request-status.ts';
+import { isHeld, requestAvailable } from './singer-availability.ts';
+import type { QueueRequest, ShowState } from './state.ts';
+
+/** Why a turn is passed over: a singer is on hold or away, the song may not be played, or its file is gone. */
+export type TurnObstacle = 'held' | 'away' | 'blocked' | 'missing';
+
+/** Null: the turn comes up. A song that is still being prepared has no obstacle. */
+export function turnObstacle(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+  request: QueueRequest,
+): TurnObstacle | null {
+  if (performersOf(request).some((singerId) => isHeld(state, singerId))) return 'held';
+  if (!requestAvailable(state, request, nowMs)) return 'away';
+  if (!isVersionAllowed(state, request.versionId, settings)) return 'blocked';
+  return missingSongs.has(request.versionId) ? 'missing' : null;
+}
+
+/** The next turns that somebody is named for. */
+export function comingUp(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+  most: number,
+): readonly QueueRequest[] {
+  const turns: QueueRequest[] = [];
+  for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
+    if (turns.length === most) break;
+    if (request.singerId === null) continue;
+    if (turnObstacle(state, settings, nowMs, missingSongs, request) === null) turns.push(request);
+  }
+  return turns;
+}

@@ -4,7 +4,8 @@ import { useLiveRecord } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
 import { describeRequest } from '../show/describe-request.ts';
-import { stagedRequest } from '../show/queue.ts';
+import { turnStatus } from '../show/turn-status.ts';
+import { stagedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
 import { restartTrack, STAGED_BLOCKED, skipCurrent, togglePlayback } from './playback-actions.ts';
 import { PositionBar } from './position-bar.tsx';
@@ -23,14 +24,10 @@ export function Transport() {
   return (
     <div className={styles.player}>
       <Song />
-      <div className={styles.controls}>
-        <Buttons />
-        <PositionBar track={track} />
-      </div>
-      <div className={styles.side}>
-        <Volume />
-        <Message track={track} />
-      </div>
+      <Buttons />
+      <PositionBar track={track} />
+      <Volume />
+      <Message track={track} />
     </div>
   );
 }
@@ -38,20 +35,44 @@ export function Transport() {
 function Song() {
   const show = useHostState((state) => state.show);
   const playing = useHostState(playingRequest);
-  const staged = useHostState(stagedRequest);
-  const request = playing ?? staged;
+  const staged = useHostState(stagedTurn);
+  const caption = useHostState(songCaption);
+  const request = playing ?? staged?.request;
   const { title, singer } =
     show && request ? describeRequest(show, request) : { title: 'No song selected', singer: 'Add a song to begin' };
   return (
-    <div className={styles.song}>
-      <p>{playing ? 'Now playing' : staged ? 'Next in queue' : 'Player ready'}</p>
-      <strong dir="auto" title={title}>
-        {title}
-      </strong>
-      <p dir="auto" title={singer}>
+    <>
+      <div className={styles.song}>
+        <div>
+          <p className={styles.caption}>{caption}</p>
+          <strong dir="auto" title={title}>
+            {title}
+          </strong>
+        </div>
+        <Countdown />
+      </div>
+      <p className={styles.singer} dir="auto" title={singer}>
         {singer}
       </p>
-    </div>
+    </>
+  );
+}
+
+function songCaption(state: HostState): string {
+  const staged = stagedTurn(state);
+  if (playingRequest(state)) return 'Now playing';
+  return state.show && staged ? turnStatus(state.show, state.settings, state.now, staged) : 'Player ready';
+}
+
+/** Read from where the host stands, as who comes next is. */
+function Countdown() {
+  const blocked = useHostState(isNextBlocked);
+  const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
+  if (blocked || seconds === 0) return null;
+  return (
+    <p className={styles.countdown} role="timer">
+      Next song in {seconds}s
+    </p>
   );
 }
 
@@ -122,15 +143,7 @@ function Volume() {
 function Message({ track }: { readonly track: FollowedTrack }) {
   const error = useLiveRecord(track.position, (position) => position.error);
   const blocked = useHostState(isNextBlocked);
-  const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
   const text = error || (blocked ? STAGED_BLOCKED : '');
-  if (text === '' && seconds > 0) {
-    return (
-      <p className={styles.message} role="timer">
-        Next song in {seconds}s
-      </p>
-    );
-  }
   return (
     <p className={classNames(styles.message, error ? styles.error : styles.warning)} role="status" title={text}>
       {text}

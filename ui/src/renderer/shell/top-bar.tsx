@@ -3,7 +3,7 @@ import { Dot, Spinner } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { playingRequest } from '../playback/can-play.ts';
 import { singerLabel } from '../show/describe-request.ts';
-import { stagedRequest } from '../show/queue.ts';
+import { stagedTurn } from '../show/waiting-turns.ts';
 import { type HostState, isBusy } from './host-state.ts';
 import { shortcutHint } from './keyboard.ts';
 import { Logo } from './logo.tsx';
@@ -38,11 +38,12 @@ export function TopBar() {
 
 function stageText(state: HostState): string {
   const { show } = state;
-  const [playing, staged] = [playingRequest(state), stagedRequest(state)];
+  const playing = playingRequest(state);
   if (show?.playback && playing) {
     return `${show.playback.status === 'paused' ? 'Paused' : 'On stage'} · ${singerLabel(show, playing)}`;
   }
-  return show && staged ? `Next · ${singerLabel(show, staged)}` : 'Player ready';
+  const staged = stagedTurn(state);
+  return show && staged?.isNext ? `Next · ${singerLabel(show, staged.request)}` : 'Player ready';
 }
 
 function StageStatus() {

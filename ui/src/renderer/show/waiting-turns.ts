@@ -64,6 +64,10 @@ export const waitingTurns = derived(
   },
 );
 
+/** The one that Play would start, whether it comes up or not; null: none is chosen yet. */
+export const stagedTurn = (state: HostState): WaitingTurn | null =>
+  waitingTurns(state).find(({ request }) => request.status === 'staged') ?? null;
+
 /** All of a turn but its singer's name. */
 const TURN_HEIGHT = 25;
 const NAME_HEIGHT = 20;

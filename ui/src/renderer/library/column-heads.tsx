@@ -34,13 +34,15 @@ export function ColumnHeads({ columns }: { readonly columns: readonly string[] }
       {columns.map((column) => (
         <ColumnHead key={column} column={column} label={options.find(({ id }) => id === column)?.label ?? column} />
       ))}
-      <ColumnChooser
-        ref={chooser}
-        chosen={chosen}
-        options={options}
-        disabled={saving}
-        onChange={(next) => saveColumns(host, next)}
-      />
+      <span className={styles.chooser}>
+        <ColumnChooser
+          ref={chooser}
+          chosen={chosen}
+          options={options}
+          disabled={saving}
+          onChange={(next) => saveColumns(host, next)}
+        />
+      </span>
     </div>
   );
 }

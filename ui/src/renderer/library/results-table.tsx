@@ -18,12 +18,13 @@ import { useHost, useHostState } from '../host.ts';
 import { ColumnHeads } from './column-heads.tsx';
 import { searchedFor } from './library-search.ts';
 import { isNewTrack } from './new-tracks.ts';
-import { cellReader, columnTracks } from './result-columns.ts';
+import { columnTracks } from './result-columns.ts';
 import styles from './results-table.module.css';
 import { queueSong } from './song-actions.ts';
 import { SongMenu } from './song-menu.tsx';
 import { SONG_ROW_HEIGHT, SongRow } from './song-row.tsx';
 import { useSeenDetails } from './use-seen-details.ts';
+import { useShownColumns } from './use-shown-columns.ts';
 import type { SortedSongs } from './use-sorted-songs.ts';
 
 export interface ResultsTableProps extends Pick<SortedSongs, 'rows' | 'details'> {
@@ -36,9 +37,6 @@ interface OpenMenu {
   readonly y: number;
 }
 
-/** These columns are there only while a song has something in them. */
-const SPARSE_COLUMNS: readonly string[] = ['bpm', 'key'];
-
 /** The songs that were found, under columns that sort them. */
 export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps) {
   const host = useHost();
@@ -46,7 +44,6 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
   const fileNames = useHostState((current) => current.fileNames);
   const missingMedia = useHostState((current) => current.missingMedia);
   const selectedId = useHostState((current) => current.selectedResultId);
-  const chosenColumns = useHostState((current) => current.settings.libraryResultFields);
   const isPanelShown = useHostState((current) => current.settings.hostVisiblePanels.library);
   const isNew = useHostState(isNewTrack);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
@@ -54,13 +51,12 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
 
   const seen = useSeenDetails(rows);
   const detailsOf = (id: string): LibraryMediaDetails | null => seen.details.get(id) ?? details.get(id) ?? null;
-  const columns = useMemo(() => {
-    const hasCells = (column: string) => {
-      const read = cellReader(column);
-      return rows.some((row) => read(row, seen.details.get(row.id) ?? details.get(row.id) ?? null, fileNames) !== null);
-    };
-    return chosenColumns.filter((column) => !SPARSE_COLUMNS.includes(column) || hasCells(column));
-  }, [chosenColumns, rows, seen.details, details, fileNames]);
+  const frame = useRef<HTMLDivElement>(null);
+  const columns = useShownColumns(
+    frame,
+    rows,
+    useMemo(() => [seen.details, details], [seen.details, details]),
+  );
   const tracks = useMemo(() => columnTracks(columns), [columns]);
   const places = useMemo(() => evenRows(rows.length, SONG_ROW_HEIGHT), [rows.length]);
   const selected = useMemo(() => rows.findIndex(({ id }) => id === selectedId), [rows, selectedId]);
@@ -107,6 +103,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
     <div
+      ref={frame}
       className={styles.results}
       style={{ '--columns': tracks.template, '--columns-width': `${tracks.minimumWidth}px` } as CSSProperties}
       onClick={click}

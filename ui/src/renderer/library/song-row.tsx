@@ -4,6 +4,7 @@ import type { LibraryMediaDetails } from '../../../../src/domain/library/media-d
 import { catalogNumberOf } from '../../../../src/domain/library/result-brand.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { classNames } from '../../components/class-names.ts';
+import { Icon } from '../../components/icon.tsx';
 import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { KjPickStar } from '../collections/kj-pick-star.tsx';
@@ -45,7 +46,9 @@ export const SongRow = memo(function SongRow(props: SongRowProps) {
           <Cell key={column} column={column} row={row} text={text} />
         );
       })}
-      <KjPickStar row={row} reachable={place.current} />
+      <span className={styles.actions}>
+        <KjPickStar row={row} reachable={place.current} />
+      </span>
     </Choice>
   );
 });
@@ -60,7 +63,12 @@ function Title({ row, missing, isNew }: Pick<SongRowProps, 'row' | 'missing' | '
       </span>
       {isNew && <Badge tone="new">New</Badge>}
       {isDuet && <Badge>Duet</Badge>}
-      {missing && <Badge tone="bad">File missing</Badge>}
+      {missing && (
+        <span className={styles.sign} title="File missing">
+          <Icon name="warning" />
+          <Badge tone="bad">File missing</Badge>
+        </span>
+      )}
     </span>
   );
 }

@@ -69,7 +69,7 @@ function showBesidePointer({ dataTransfer, target }: DragEvent): void {
   picture.className = styles.picture ?? '';
   picture.append(name);
   document.body.append(picture);
-  dataTransfer.setDragImage(picture, 0, 0);
+  dataTransfer.setDragImage(picture, -12, -12);
   // The browser draws it right after this event.
   setTimeout(() => picture.remove());
 }

@@ -1,8 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { DevtoolsSession } from './devtools.ts';
+import type { Devtools } from './devtools.ts';
 import type { Rectangle } from './platform.ts';
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+/** To the window that had it. */
+export type GiveKeyboardBack = () => Promise<void>;
+
+export const keepKeyboard: GiveKeyboardBack = async () => {};
 
 export interface Placement {
   /** Of a minimised window: where it will be when it comes back. */
@@ -12,16 +17,28 @@ export interface Placement {
 
 /** A window of the browser, as the system's window manager knows it. */
 export interface NativeWindow {
+  /** By how much the window is larger than its page, where the browser counts its frame in. */
+  readonly frame: { readonly width: number; readonly height: number };
   read(): Promise<Placement>;
-  /** Waits until the window manager has done it, but not for ever: some don't do what they are asked. */
-  setState(state: WindowState): Promise<Placement>;
+  /**
+   * Waits until the window manager has done it, but not for ever: some don't do what they are asked. A window that comes
+   * up or fills the screen takes the keyboard; `giveBack` is called in the same breath, so that hardly a key goes astray.
+   */
+  setState(state: WindowState, giveBack: GiveKeyboardBack): Promise<Placement>;
   setBounds(bounds: Partial<Rectangle>): Promise<Placement>;
 }
 
 const LONGEST_CHANGE_MS = 2_000;
 
-export async function findNativeWindow(session: DevtoolsSession): Promise<NativeWindow> {
-  const { windowId } = await session.send('Browser.getWindowForTarget');
+export async function findNativeWindow(devtools: Devtools, targetId: string): Promise<NativeWindow> {
+  const session = await devtools.attach(targetId);
+  const [{ windowId }, { result }] = await Promise.all([
+    session.send('Browser.getWindowForTarget'),
+    session.send('Runtime.evaluate', {
+      expression: '({ width: outerWidth - innerWidth, height: outerHeight - innerHeight })',
+      returnByValue: true,
+    }),
+  ]);
 
   const read = async (): Promise<Placement> => {
     const { bounds } = await session.send('Browser.getWindowBounds', { windowId });
@@ -36,20 +53,22 @@ export async function findNativeWindow(session: DevtoolsSession): Promise<Native
       await wait(20);
     }
   };
-  const setState = async (state: WindowState): Promise<Placement> => {
+  const setState: NativeWindow['setState'] = async (state, giveBack) => {
     const current = await read();
     if (current.state === state) return current;
     // The browser goes from one special state to another only by way of the normal one.
-    if (state !== 'normal' && current.state !== 'normal') await setState('normal');
-    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
+    if (state !== 'normal' && current.state !== 'normal') await setState('normal', giveBack);
+    const asked = session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
+    await Promise.all([asked, giveBack()]);
     return settle((placement) => placement.state === state);
   };
 
   return {
+    frame: result.value,
     read,
     setState,
     async setBounds({ x, y, width, height }) {
-      await setState('normal');
+      await setState('normal', keepKeyboard);
       const bounds = {
         ...(x === undefined ? {} : { left: Math.round(x) }),
         ...(y === undefined ? {} : { top: Math.round(y) }),

@@ -72,12 +72,14 @@ export interface AppWindow {
 
   /** Loads the page of the options; fails when it can't be loaded. Also brings a lost page back. */
   load(): Promise<void>;
+  /** Without `focus` the keyboard stays where it is. */
   show(focus: boolean): Promise<void>;
+  showFullscreen(focus: boolean): Promise<void>;
   hide(): Promise<void>;
   focus(): Promise<void>;
   minimise(): Promise<void>;
   restore(): Promise<void>;
-  /** Also shows a hidden window: the browser places only what can be seen. */
+  /** A hidden window goes there when it is shown. */
   setBounds(bounds: Rectangle): Promise<void>;
   /** Asks for it; `enteredFullscreen` and `leftFullscreen` say when it came about. */
   setFullscreen(on: boolean): Promise<void>;

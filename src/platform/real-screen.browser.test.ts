@@ -63,14 +63,18 @@ test.runIf(process.platform === 'linux')(
       const host = await open({ page: 'host.html', background: '#090e18' });
       expect(host.bounds()).toEqual({ x: 240, y: 120, width: 800, height: 600 });
       const place = { x: 100, y: 100, width: 500, height: 300 };
-      const display = await open({ page: 'display.html', shown: 'hidden', ...place, position: place });
+      const display = await open({ page: 'display.html', shown: 'hidden', width: 600, height: 400 });
       await vi.waitFor(() => expect(focused()).toBe('Host'));
 
+      await display.setBounds(place);
+      expect(display.visible).toBe(false);
       await display.show(false);
       await vi.waitFor(() => expect([focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]));
 
-      await display.setFullscreen(true);
+      await display.hide();
+      await display.showFullscreen(false);
       await vi.waitFor(() => expect(display.bounds()).toEqual(desktop.screens.all()[0]?.bounds));
+      expect(focused()).toBe('Host');
       await display.setFullscreen(false);
       await vi.waitFor(() => expect(display.bounds()).toEqual(place));
 

@@ -6,6 +6,11 @@ import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
 import { silencePage } from './silence.ts';
 
+interface PageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
 /** The page of a window, as the browser shows it. */
 export interface WindowPage {
   readonly session: DevtoolsSession;
@@ -15,6 +20,8 @@ export interface WindowPage {
   lose(): void;
   /** Lets the page run and paint at full speed while nobody can see it; else it would go to sleep. */
   setHidden(hidden: boolean): Promise<void>;
+  /** Until it is shown the page is laid out for this size, whatever its hidden window has. */
+  setHiddenSize(size: PageSize): Promise<void>;
   capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
   setZoom(factor: number): Promise<void>;
   /** Ends every sound that the page makes. */
@@ -38,6 +45,8 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
   let loading: PromiseWithResolvers<void> | null = null;
   let scripts: readonly string[] = [];
   let lost = false;
+  let hiddenSize: PageSize | null = null;
+  let zoom = 1;
 
   /** A milestone may arrive before the browser has told which load it belongs to. */
   const checkMilestones = () => {
@@ -91,6 +100,19 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     await session.send('Page.resetNavigationHistory');
   };
 
+  const setMetrics = async () => {
+    // Of nothing the browser makes the window's own size.
+    const { width, height } = hiddenSize ?? { width: 0, height: 0 };
+    // Unlike the browser's own zoom this one holds for this window alone. It stays as long as the session does.
+    await session.send('Emulation.setDeviceMetricsOverride', {
+      width: Math.round(width / zoom),
+      height: Math.round(height / zoom),
+      deviceScaleFactor: 0,
+      scale: zoom,
+      mobile: false,
+    });
+  };
+
   return {
     session,
     async load(address, newScripts) {
@@ -112,16 +134,23 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
       loading?.reject(new Gone('The page was lost while it was loading.'));
     },
     async setHidden(hidden) {
+      if (!hidden && hiddenSize) {
+        hiddenSize = null;
+        await setMetrics();
+      }
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: hidden });
       // Somebody has to look, or the page draws once a second. A glance now and then will do.
       const glance = { format: 'jpeg', quality: 1, maxWidth: 16, maxHeight: 16, everyNthFrame: 600 } as const;
       await (hidden ? session.send('Page.startScreencast', glance) : session.send('Page.stopScreencast'));
     },
+    async setHiddenSize(size) {
+      hiddenSize = size;
+      await setMetrics();
+    },
     capture: (size) => capturePage(devtools, targetId, size),
     async setZoom(factor) {
-      // Unlike the browser's own zoom this one holds for this window alone. It stays as long as the session does.
-      const metrics = { width: 0, height: 0, deviceScaleFactor: 0, scale: factor, mobile: false };
-      await session.send('Emulation.setDeviceMetricsOverride', metrics);
+      zoom = factor;
+      await setMetrics();
     },
     silence: () => silencePage(session),
     async close() {

@@ -1,6 +1,12 @@
 import { Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
-import type { NativeWindow, Placement, WindowState } from './native-window.ts';
+import {
+  type GiveKeyboardBack,
+  keepKeyboard,
+  type NativeWindow,
+  type Placement,
+  type WindowState,
+} from './native-window.ts';
 import type { Rectangle } from './platform.ts';
 import type { WindowEvents } from './window-events.ts';
 
@@ -13,7 +19,8 @@ export interface WindowPlacement {
   /** Takes the place of the window that the browser had before, with its state. */
   adopt(native: NativeWindow, bounds: Partial<Rectangle>): Promise<void>;
   lose(): void;
-  setState(state: WindowState): Promise<void>;
+  setState(state: WindowState, giveBack: GiveKeyboardBack): Promise<void>;
+  /** A minimised window goes there when it comes back: the browser moves only what can be seen. */
   setBounds(bounds: Rectangle): Promise<void>;
   observe(): Promise<void>;
 }
@@ -26,6 +33,8 @@ export function createWindowPlacement(
   let native: NativeWindow | null = null;
   let placement = first;
   let lastSeen = first.bounds;
+  /** Where a minimised window still has to go. */
+  let awaited: Partial<Rectangle> | null = null;
   let last: Promise<unknown> = Promise.resolve();
 
   const note = (next: Placement) => {
@@ -53,26 +62,48 @@ export function createWindowPlacement(
     return result;
   };
 
+  const goWhereAwaited = async (window: NativeWindow, found: Placement): Promise<Placement> => {
+    if (!awaited || found.state === 'minimized') return found;
+    const bounds = awaited;
+    awaited = null;
+    return window.setBounds(bounds);
+  };
+
   return {
     now: () => placement,
     async adopt(found, bounds) {
       const { state } = placement;
-      // Window managers may ignore the place that a window asks for at its creation.
-      const placed = await found.setBounds(bounds);
-      await found.setState(state);
-      placement = { bounds: placed.bounds, state };
+      if (state === 'minimized') {
+        await found.setState(state, keepKeyboard);
+        awaited = bounds;
+        placement = { bounds: { ...placement.bounds, ...bounds }, state };
+      } else {
+        // Window managers may ignore the place that a window asks for at its creation.
+        const placed = await found.setBounds(bounds);
+        await found.setState(state, keepKeyboard);
+        placement = { bounds: placed.bounds, state };
+      }
       native = found;
     },
     lose() {
       native = null;
     },
-    setState: (state) =>
-      change(async (window) => ({ state: (await window.setState(state)).state, bounds: placement.bounds })),
-    setBounds: (bounds) => change((window) => window.setBounds(bounds)),
+    setState: (state, giveBack) =>
+      change(async (window) => {
+        if (awaited && state !== 'minimized') await goWhereAwaited(window, await window.setState('normal', giveBack));
+        return { state: (await window.setState(state, giveBack)).state, bounds: placement.bounds };
+      }),
+    setBounds: (bounds) =>
+      change(async (window) => {
+        if (placement.state !== 'minimized') return window.setBounds(bounds);
+        awaited = bounds;
+        return { state: placement.state, bounds };
+      }),
     async observe() {
       if (!native) return;
       await change(async (window) => {
-        const { state, bounds } = await window.read();
+        const { state, bounds } = await goWhereAwaited(window, await window.read());
+        if (state === 'minimized') return { state, bounds: placement.bounds };
         // Some window managers let a window glide to its place: it has arrived when it is seen there twice.
         const arrived = isSame(bounds, lastSeen);
         lastSeen = bounds;

@@ -2,7 +2,7 @@ import { reasonOf } from '../shared/failure.ts';
 import { findChange } from '../shared/record-change.ts';
 import type { OpenedTarget } from './browser-runs.ts';
 import { Gone, ignoreGone } from './devtools.ts';
-import { findNativeWindow } from './native-window.ts';
+import { findNativeWindow, keepKeyboard, type WindowState } from './native-window.ts';
 import { RECORD_CHANNEL } from './page-bridge.ts';
 import type { PageConnection } from './page-connection.ts';
 import type { WindowFacts } from './page-layer.ts';
@@ -13,6 +13,8 @@ import { createWindowEvents, type WindowEvents } from './window-events.ts';
 import { attachPage, type WindowPage } from './window-page.ts';
 import { createWindowPlacement } from './window-placement.ts';
 import type { Wire } from './wire.ts';
+
+const SMALLEST_WINDOW = { width: 100, height: 100 };
 
 /** What a window needs of the desktop that it stands on. */
 export interface WindowGround {
@@ -68,13 +70,20 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     records = new Map();
   };
   const open = async (bounds: Partial<Rectangle>) => {
-    const { devtools, targetId } = await ground.openTarget(options, bounds);
+    // Every window is in sight until it is minimised: so one that is to be hidden opens small, and not on the projector.
+    const isHidden = placement.now().state === 'minimized';
+    const { devtools, targetId } = await ground.openTarget(options, isHidden ? SMALLEST_WINDOW : bounds);
+    const native = await findNativeWindow(devtools, targetId);
+    await placement.adopt(native, bounds);
     const opened = await attachPage(devtools, targetId, {
       painted: events.painted.emit,
       mayClose: () => !isRefused(events.closeRequested, {}),
     });
-    await placement.adopt(await findNativeWindow(opened.session), bounds);
-    if (placement.now().state === 'minimized') await opened.setHidden(true);
+    if (isHidden) {
+      const { width, height } = placement.now().bounds;
+      await opened.setHidden(true);
+      await opened.setHiddenSize({ width: width - native.frame.width, height: height - native.frame.height });
+    }
     if (zoom !== 1) await opened.setZoom(zoom);
     if (!alive) {
       await opened.close();
@@ -89,6 +98,14 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     connection = ground.connect(window, options);
     window.setClaimedKeys(claimedKeys);
     await page().load(`${PAGE_ORIGIN}/${options.page}`, connection.scripts);
+  };
+  /** A window that comes up takes the keyboard, wanted or not. */
+  const appear = async (state: WindowState, focus: boolean) => {
+    const focused = focus ? window : ground.focusedWindow();
+    const giveBack = async () => focused?.focus();
+    await placement.setState(state, giveBack);
+    // Some window managers give it only to a window that stands.
+    await giveBack();
   };
   const gone = () => {
     if (!alive) return;
@@ -136,29 +153,24 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       }
       events.loaded.emit();
     },
-    async show(focus) {
-      const other = focus ? null : ground.focusedWindow();
-      await window.restore();
-      // A window that comes up takes the focus.
-      if (focus) await window.focus();
-      else if (other && other !== window) await other.focus();
-    },
+    show: (focus) => appear(window.visible ? placement.now().state : 'normal', focus),
+    showFullscreen: (focus) => appear('fullscreen', focus),
     async hide() {
       hiddenByUs = true;
-      await placement.setState('minimized');
+      await placement.setState('minimized', keepKeyboard);
     },
     async focus() {
       await page().session.send('Page.bringToFront');
     },
     async minimise() {
       hiddenByUs = false;
-      await placement.setState('minimized');
+      await placement.setState('minimized', keepKeyboard);
     },
     async restore() {
-      if (!window.visible) await placement.setState('normal');
+      if (!window.visible) await placement.setState('normal', keepKeyboard);
     },
     setBounds: placement.setBounds,
-    setFullscreen: (on) => placement.setState(on ? 'fullscreen' : 'normal'),
+    setFullscreen: (on) => appear(on ? 'fullscreen' : 'normal', window.focused),
     async setZoom(factor) {
       zoom = factor;
       await page().setZoom(factor);

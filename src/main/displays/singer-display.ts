@@ -139,8 +139,11 @@ export function createSingerDisplay(
   };
 
   const show = async (opened: SingerWindow, manner: Manner) => {
-    await opened.window.show(manner === 'focused');
-    if (running.settings.singerDisplayFullscreen) opened.fullscreen.set(true);
+    const focus = manner === 'focused';
+    if (!running.settings.singerDisplayFullscreen) return opened.window.show(focus);
+    await opened.window.showFullscreen(focus);
+    // Tells the host if it didn't come about.
+    opened.fullscreen.set(true);
   };
 
   const open = async (manner: Manner): Promise<void> => {

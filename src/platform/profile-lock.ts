@@ -1,8 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorCode } from '../shared/failure.ts';
+import { createOwnerOnly } from '../machine/create-owner-only.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Launch } from './application.ts';
 import { handOver, openEntrance } from './profile-lock-entrance.ts';
@@ -76,14 +76,5 @@ function tryLock(path: string): ProfileLock | null {
     database.close();
     if (error instanceof Error && 'errcode' in error && error.errcode === LOCKED) return null;
     throw error;
-  }
-}
-
-/** Never opens a file that exists: closing it again would drop a lock that this process holds on it. */
-function createOwnerOnly(path: string): void {
-  try {
-    writeFileSync(path, '', { flag: 'wx', mode: 0o600 });
-  } catch (error) {
-    if (errorCode(error) !== 'EEXIST') throw error;
   }
 }

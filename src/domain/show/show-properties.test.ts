@@ -15,6 +15,7 @@ import { applyCommand } from './apply-command.ts';
 import type { CommandActor, CommandEnvelope, ShowCommand } from './commands.ts';
 import { compactShow } from './compact-show.ts';
 import { isUpcoming } from './request-status.ts';
+import { hasShowTypes } from './show-types.ts';
 import type { ShowState } from './state.ts';
 import { validState } from './valid-state.ts';
 
@@ -208,6 +209,7 @@ test('whatever is sent, the show stays valid, a refusal leaves only its receipt,
         const { state: next, outcome } = applyCommand(state, envelope, settings, nowMs);
         deepFrozen(next);
         expect(validState(next, true)).toBe(true);
+        expect(hasShowTypes(next)).toBe(true);
         expect(next.receipts.slice(0, -1)).toEqual(state.receipts);
         if (!outcome.ok) expect({ ...next, receipts: null }).toEqual({ ...state, receipts: null });
         expect(next.revision).toBe(state.revision + (outcome.ok ? 1 : 0));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addSinger, addSong, drivenShow, request } from '../../../test/fixtures/driven-show.ts';
 import { largeShow } from '../../../test/fixtures/large-show.ts';
+import { hasShowTypes } from './show-types.ts';
 import type { ShowState } from './state.ts';
 import { validState } from './valid-state.ts';
 
@@ -21,6 +22,15 @@ function storedShow(): ShowState {
     { type: 'stage' },
   );
   return JSON.parse(JSON.stringify(show.state));
+}
+
+function storedShowWith(path: string, value: unknown): unknown {
+  const stored = storedShow();
+  const keys = path.split('.');
+  const last = keys.pop() ?? '';
+  const owner = keys.reduce<unknown>((record, key) => Reflect.get(Object(record), key), stored);
+  Reflect.set(Object(owner), last, value);
+  return stored;
 }
 
 test('accepts stored shows, unassigned requests only where they are allowed', () => {
@@ -45,7 +55,6 @@ test.each<[string, unknown]>([
   ['playback', null],
   ['playback.status', 'stopped'],
   ['playback.requestId', 'b'],
-  ['policy.excludeVersionIds', [1]],
   ['singers.0.name', ''],
   ['singers.0.id', 'bob'],
   ['versions.1.id', 'v'],
@@ -65,11 +74,28 @@ test.each<[string, unknown]>([
   ['points.performances.0.eligibleListeners', ['ann']],
   ['points.queueAwards.0', { requestId: 'b', singerId: 'bob' }],
   ['points.receipts.0.id', 'queue:command-7'],
-])('refuses a stored show with %s as %j', (path, value) => {
-  const stored = storedShow();
-  const keys = path.split('.');
-  const last = keys.pop() ?? '';
-  const owner = keys.reduce<unknown>((record, key) => Reflect.get(Object(record), key), stored);
-  Reflect.set(Object(owner), last, value);
+])('refuses a stored show with %s as %j, which can still be opened', (path, value) => {
+  const stored = storedShowWith(path, value);
+  expect(validState(stored, true)).toBe(false);
+  expect(hasShowTypes(stored)).toBe(true);
+});
+
+test.each<[string, unknown]>([
+  ['revision', '7'],
+  ['policy', undefined],
+  ['policy.excludeVersionIds', [1]],
+  ['singers', {}],
+  ['singers.0', null],
+  ['singers.0.name', 5],
+  ['versions.0.artist', undefined],
+  ['versions.0.hostAnnotations', { tags: 'rock', notes: '' }],
+  ['versions.1.source', 'youtube'],
+  ['requests.0.versionId', ['v']],
+  ['playback', 'g'],
+  ['points.performances.0.applauders', null],
+  ['points.receipts.0.event', {}],
+])('a show with %s as %j is damaged', (path, value) => {
+  const stored = storedShowWith(path, value);
+  expect(hasShowTypes(stored)).toBe(false);
   expect(validState(stored, true)).toBe(false);
 });

@@ -1,4 +1,12 @@
-import { chmodSync, mkdirSync, mkdtempDisposableSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempDisposableSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -191,6 +199,53 @@ test('a file that is no database at all is refused and left untouched', async ()
   writeFileSync(filename, 'power cut '.repeat(1000));
   await expect(Store.openForHost(filename)).rejects.toThrow('This is not a recognizable show database.');
   expect(readFileSync(filename, 'utf8')).toBe('power cut '.repeat(1000));
+});
+
+function replaced(content: Buffer, old: string, next: string): Buffer {
+  content.write(next, content.indexOf(old));
+  return content;
+}
+
+/** Changes the type of a path: it stands behind the row's length, its number, its head's length and the id's type. */
+function textAsBytes(content: Buffer, pageOf: (table: string) => number): Buffer {
+  const page = pageOf('media');
+  const type = page + content.readUInt16BE(page + 8) + 4;
+  content.writeUInt8(content.readUInt8(type) - 1, type);
+  return content;
+}
+
+const DAMAGED = 'The show database is damaged.';
+const INVALID = 'Show database state is invalid.';
+
+test.each<[string, string, (content: Buffer, pageOf: (table: string) => number) => Buffer]>([
+  ['a lost end', DAMAGED, (content) => content.subarray(0, content.length / 2)],
+  ['a lost page', DAMAGED, (content, pageOf) => content.fill(0, pageOf('media'), pageOf('media') + 4096)],
+  ['a text that became bytes', DAMAGED, textAsBytes],
+  ['a broken text of the show', INVALID, (content) => replaced(content, '"requests"', '?requests"')],
+  ['a singer without a name', INVALID, (content) => replaced(content, 'name":"Ann"', 'nome":"Ann"')],
+])('%s is found at the start', async (_, finding, damage) => {
+  const store = await Store.openForHost(filename);
+  store.save(show, [{ id: 'one', path: '/songs/1.mp4', fingerprint: FINGERPRINT }]);
+  store.close();
+  const content = readFileSync(filename);
+  using db = new DatabaseSync(filename);
+  const rootPage = db.prepare('SELECT rootpage FROM sqlite_schema WHERE name = ?');
+  const damaged = damage(content, (table) => (Number(rootPage.get(table)?.rootpage) - 1) * 4096);
+  db.close();
+  writeFileSync(filename, damaged);
+  await expect(Store.openForHost(filename)).rejects.toThrow(
+    `${finding} Put a saved session in its place, then reopen the app. File: ${filename}`,
+  );
+  expect(readFileSync(filename).equals(damaged)).toBe(true);
+});
+
+test.skipIf(process.platform === 'win32')('others can read neither the show nor what stands beside it', async () => {
+  chmodSync(folder.path, 0o755);
+  const store = await Store.openForHost(filename);
+  store.save(show);
+  const files = readdirSync(folder.path).map((name) => statSync(join(folder.path, name)).mode & 0o777);
+  expect(files).toEqual([0o600, 0o600, 0o600]);
+  store.close();
 });
 
 test.skipIf(process.platform === 'win32')('backups never go where others can read them', async () => {

@@ -2,15 +2,22 @@ import { randomUUID } from 'node:crypto';
 import { lstat, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { createOwnerOnly } from '../../machine/create-owner-only.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { DAMAGED, DamagedShow, refuseDamage } from './damage-check.ts';
 import { migrateReservedShowSchema } from './migration.ts';
 import { SHOW_SCHEMA_VERSION } from './schema.ts';
 import { inspectShowUpgrade } from './schema-check.ts';
 import { openShowFile } from './show-file.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
 
+/** Results of SQLite. */
+const CORRUPT = 11;
+const NOT_A_DATABASE = 26;
+
 /** Opens the show database at the current schema. An older show is saved under another name before it is changed. */
 export async function openHostShowDatabase(filename: string): Promise<DatabaseSync> {
+  createOwnerOnly(filename);
   const db = openShowFile(filename, { readOnly: false });
   try {
     // From here on nobody else writes, so the backup holds exactly what is upgraded.
@@ -18,18 +25,23 @@ export async function openHostShowDatabase(filename: string): Promise<DatabaseSy
     const { current, hasShow } = inspectShowUpgrade(db);
     if (hasShow && current < SHOW_SCHEMA_VERSION) await backUpBeforeUpgrade(filename, current);
     migrateReservedShowSchema(db, current);
+    refuseDamage(db);
     db.exec('COMMIT');
     return db;
   } catch (failure) {
     // Closing takes back what isn't committed.
     db.close();
-    if (isNoDatabase(failure)) throw new Refusal('This is not a recognizable show database.');
-    throw failure;
+    throw told(failure, filename);
   }
 }
 
-function isNoDatabase(failure: unknown): boolean {
-  return failure instanceof Error && 'errcode' in failure && failure.errcode === 26;
+/** The failure as the host should read it. */
+function told(failure: unknown, filename: string): unknown {
+  const code = failure instanceof Error && 'errcode' in failure ? Number(failure.errcode) & 0xff : null;
+  if (code === NOT_A_DATABASE) return new Refusal('This is not a recognizable show database.');
+  if (code !== CORRUPT && !(failure instanceof DamagedShow)) return failure;
+  const finding = failure instanceof DamagedShow ? failure.message : DAMAGED;
+  return new Refusal(`${finding} Put a saved session in its place, then reopen the app. File: ${filename}`);
 }
 
 async function backUpBeforeUpgrade(filename: string, version: number): Promise<void> {

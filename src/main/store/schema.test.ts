@@ -1,5 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { createInitialState } from '../../domain/show/initial-state.ts';
 import { migrateShowSchema } from './migration.ts';
 import { addLaterColumns, SHOW_SCHEMA_VERSION, SHOW_TABLES } from './schema.ts';
 import { inspectShowSchema, inspectShowUpgrade, schemaVersion } from './schema-check.ts';
@@ -10,7 +11,7 @@ function currentDatabase(): DatabaseSync {
   return db;
 }
 
-const SHOW = JSON.stringify({ singers: [], versions: [], requests: [], usedGenerationIds: [], receipts: [] });
+const SHOW = JSON.stringify(createInitialState('show', 'epoch'));
 const showRow = `INSERT INTO show_state VALUES (1, '${SHOW}');`;
 
 test('a new file becomes an empty database of the current version that passes its own check', () => {

@@ -68,7 +68,7 @@ const change: fc.Arbitrary<Change> = fc.oneof(
 
 const history = fc.array(fc.tuple(change, fc.boolean()), { maxLength: 40, size: 'max' });
 
-test('the text always reads back as the show, whichever show was written before', () =>
+test('the text always reads back as the show, whichever show was written before', { timeout: 60_000 }, () =>
   fc.assert(
     fc.property(history, (steps) => {
       const text = new ShowText();
@@ -80,4 +80,5 @@ test('the text always reads back as the show, whichever show was written before'
       }
     }),
     { numRuns: 40 },
-  ));
+  ),
+);

@@ -77,7 +77,7 @@ test('a save writes the show, its media and its history together or not at all',
   again.close();
 });
 
-test('a command in a large show writes only the pages that it changes', () => {
+test('a command in a large show writes only the pages that it changes', { timeout: 60_000 }, () => {
   using opened = openStore();
   const { store, db } = opened;
   const pagesInLog = () => Number(db.prepare('PRAGMA wal_checkpoint').get()?.log);

@@ -1,7 +1,8 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { hasShowTypes } from '../../domain/show/show-types.ts';
 import type { ShowState } from '../../domain/show/state.ts';
-import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { DamagedShow } from './damage-check.ts';
 import { ShowText } from './show-text.ts';
 
 /** A change of which nobody knows whether it reached the disk. */
@@ -81,7 +82,7 @@ export class StoredShow {
 
 function parseShow(value: unknown): ShowState {
   const state = typeof value === 'string' ? parseJson(value) : null;
-  if (!isShow(state)) throw new Refusal('Show database state is invalid.');
+  if (!hasShowTypes(state)) throw new DamagedShow('Show database state is invalid.');
   return state;
 }
 
@@ -91,12 +92,4 @@ function parseJson(text: string): unknown {
   } catch {
     return null;
   }
-}
-
-/** Whether a show keeps every rule is a question for backups. Here it only must be a show and no other record. */
-function isShow(value: unknown): value is ShowState {
-  return (
-    isRecord(value) &&
-    [value.singers, value.versions, value.requests, value.usedGenerationIds, value.receipts].every(Array.isArray)
-  );
 }

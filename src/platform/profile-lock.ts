@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
 import { createOwnerOnly } from '../machine/create-owner-only.ts';
+import { reasonOf } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Launch } from './application.ts';
 import { handOver, openEntrance } from './profile-lock-entrance.ts';
@@ -57,8 +58,7 @@ function lockFolder(profileFolder: string): ProfileLock | null {
     mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
     return tryLock(join(profileFolder, 'application.lock'));
   } catch (cause) {
-    const reason = cause instanceof Error ? cause.message : String(cause);
-    throw new Refusal(`The profile folder ${profileFolder} can't be used: ${reason}`, { cause });
+    throw new Refusal(`The profile folder ${profileFolder} can't be used: ${reasonOf(cause)}`, { cause });
   }
 }
 

@@ -22,6 +22,7 @@ const SYSTEM_FAILURES: ReadonlyMap<string | number, string> = new Map<string | n
   ['ENOENT', MISSING],
   ['ENOTDIR', MISSING],
   ['EISDIR', 'A folder stands where the file should be. Move the folder away, then try again.'],
+  ['EEXIST', 'Something else with this name is in the way. Move it away, then try again.'],
   ['EIO', UNREADABLE],
   ['ENXIO', UNREADABLE],
   ['ENODEV', UNREADABLE],
@@ -42,8 +43,7 @@ const SYSTEM_FAILURES: ReadonlyMap<string | number, string> = new Map<string | n
 /** What the user reads of a failure: what to do, and with which file. Empty when only a developer could use the reason. */
 export function sentenceOf(error: unknown): string {
   const advice = adviceOn(error);
-  const isWithFile = advice && !(error instanceof Refusal) && error instanceof Error && 'path' in error;
-  return isWithFile ? `${advice} File: ${error.path}` : advice;
+  return advice && error instanceof Error && 'path' in error ? `${advice} File: ${error.path}` : advice;
 }
 
 /** The reason without the file, where something must be said in any case. */

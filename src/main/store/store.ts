@@ -186,7 +186,7 @@ export class Store {
       return this.#show.transaction(change);
     } catch (failure) {
       if (failure instanceof UncertainCommit) this.#hasFault = true;
-      throw failureWith(this.#db.location(), failure);
+      throw failure instanceof Refusal ? failure : failureWith(this.#db.location(), failure);
     }
   }
 

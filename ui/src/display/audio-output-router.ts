@@ -1,3 +1,5 @@
+import { Refusal } from '../../../src/shared/refusal.ts';
+
 /** Something that sounds: it can be muted, stopped and, where the platform offers it, sent to an output by its id. */
 export interface SoundTarget {
   muted: boolean;
@@ -31,13 +33,13 @@ export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRo
       if (deviceId !== '') {
         const devices = await listDevices();
         if (!devices.some((device) => device.kind === 'audiooutput' && device.deviceId === deviceId)) {
-          throw new Error('The selected audio output is unavailable. Choose an output in Preferences.');
+          throw new Refusal('The selected audio output is unavailable. Choose an output in Preferences.');
         }
       }
       const step = lastStep.then(async () => {
         if (!isWanted()) return false;
         if (target.setSinkId) await target.setSinkId(deviceId);
-        else if (deviceId !== '') throw new Error('This platform cannot select an audio output.');
+        else if (deviceId !== '') throw new Refusal('This platform cannot select an audio output.');
         if (!isWanted()) return false;
         target.muted = false;
         return true;
@@ -56,6 +58,6 @@ export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRo
 export const listMediaDevices: ListDevices = async () => {
   // Absent where the page's origin isn't secure.
   const devices: MediaDevices | undefined = navigator.mediaDevices;
-  if (!devices) throw new Error('Audio output enumeration is unavailable.');
+  if (!devices) throw new Refusal('Audio output enumeration is unavailable.');
   return devices.enumerateDevices();
 };

@@ -5,6 +5,7 @@ import type {
   OutputRecovery,
 } from '../../../src/bridges/display-event.ts';
 import type { DisplayPlayback } from '../../../src/bridges/display-state.ts';
+import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter, listMediaDevices } from './audio-output-router.ts';
 import {
   createSongVideo,
@@ -113,8 +114,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     try {
       if (!(await router.prepare(element, outputId, stillWanted)) || !stillWanted()) return;
     } catch (error) {
-      const message = error instanceof Error ? error.message : '';
-      if (stillWanted()) reportOutputError(message || 'Could not use the selected output.');
+      if (stillWanted()) reportOutputError(sentenceOf(error) || 'Could not use the selected output.');
       return;
     }
     stepBackFromEnd(element);

@@ -1,15 +1,16 @@
 import { resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { findApplicationDataFolder, readApplicationFacts } from './application-facts.ts';
+import { findApplicationDataFolder, findCacheFolder, readApplicationFacts } from './application-facts.ts';
 
 test.each([
-  ['linux', {}, '/home/ann/.config'],
-  ['linux', { XDG_CONFIG_HOME: '/data/config' }, '/data/config'],
-  ['linux', { XDG_CONFIG_HOME: 'not/absolute' }, '/home/ann/.config'],
-  ['darwin', { XDG_CONFIG_HOME: '/data/config' }, '/home/ann/Library/Application Support'],
-  ['win32', { APPDATA: 'D:\\Roaming' }, 'D:\\Roaming'],
-] as const)('application data on %s with %o', (platform, environment, folder) => {
-  expect(findApplicationDataFolder(platform, environment, '/home/ann')).toBe(folder);
+  ['linux', {}, '/home/ann/.config', '/home/ann/.cache'],
+  ['linux', { XDG_CONFIG_HOME: '/data/config', XDG_CACHE_HOME: '/data/cache' }, '/data/config', '/data/cache'],
+  ['linux', { XDG_CONFIG_HOME: 'not/absolute', XDG_CACHE_HOME: '' }, '/home/ann/.config', '/home/ann/.cache'],
+  ['darwin', { XDG_CONFIG_HOME: '/x' }, '/home/ann/Library/Application Support', '/home/ann/Library/Caches'],
+  ['win32', { APPDATA: 'D:\\Roaming', LOCALAPPDATA: 'D:\\Local' }, 'D:\\Roaming', 'D:\\Local'],
+] as const)('application data and cache on %s with %o', (platform, environment, data, cache) => {
+  expect(findApplicationDataFolder(platform, environment, '/home/ann')).toBe(data);
+  expect(findCacheFolder(platform, environment, '/home/ann')).toBe(cache);
 });
 
 test('a packaged build is known by its resources, and has its profile under the name of the package', () => {

@@ -22,6 +22,7 @@ export function readApplicationFacts(applicationFolder: string): ApplicationFact
     resourcesFolder: packagedResources ?? join(applicationFolder, 'assets'),
     applicationDataFolder,
     defaultProfileFolder: join(applicationDataFolder, name),
+    cacheFolder: join(findCacheFolder(process.platform, process.env, homedir()), name),
     arguments: process.argv.slice(2),
     // npm changes to the package's folder before it runs a script and keeps here where the user stood.
     workingFolder: process.env.INIT_CWD || process.cwd(),
@@ -34,6 +35,13 @@ export function findApplicationDataFolder(platform: NodeJS.Platform, environment
   if (platform === 'darwin') return join(home, 'Library', 'Application Support');
   const chosen = environment.XDG_CONFIG_HOME;
   return chosen && isAbsolute(chosen) ? chosen : join(home, '.config');
+}
+
+export function findCacheFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {
+  if (platform === 'win32') return environment.LOCALAPPDATA || join(home, 'AppData', 'Local');
+  if (platform === 'darwin') return join(home, 'Library', 'Caches');
+  const chosen = environment.XDG_CACHE_HOME;
+  return chosen && isAbsolute(chosen) ? chosen : join(home, '.cache');
 }
 
 function readPackage(path: string): { readonly name: string; readonly version: string } {

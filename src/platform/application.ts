@@ -14,6 +14,8 @@ export interface ApplicationFacts {
   /** The system's folder for application data. */
   readonly applicationDataFolder: string;
   readonly defaultProfileFolder: string;
+  /** On this computer's own drive: for what can be made anew. */
+  readonly cacheFolder: string;
   /** What was given to the application itself, without the runtime and its script. */
   readonly arguments: readonly string[];
   /** Where relative paths on the command line count from. */

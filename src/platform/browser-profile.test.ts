@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, lstatSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { waitForFreeProfile } from './browser-profile.ts';
+import { canMountExfat, exfatDrive } from '../../test/fixtures/exfat-drive.ts';
+import { browserFolderOf, waitForFreeProfile } from './browser-profile.ts';
 
 /** A profile that this process seems to hold. */
 function heldProfile(computer: string, holder: (folder: string) => number | undefined) {
@@ -35,3 +36,16 @@ test('a browser that does not go is ended', async () => {
   await waitForFreeProfile(folder);
   expect(await ended).toEqual([null, 'SIGKILL']);
 });
+
+test.skipIf(!canMountExfat)(
+  'on a memory stick the browser keeps its profile on the computer, one for each application profile',
+  () => {
+    using drive = exfatDrive();
+    const profiles = ['one', 'two'].map((name) => join(drive.path, name));
+    for (const profile of profiles) mkdirSync(profile);
+    const folders = profiles.map((profile) => browserFolderOf(profile, '/cache'));
+    expect(new Set(folders).size).toBe(2);
+    expect(folders.map(dirname)).toEqual(['/cache', '/cache']);
+    expect(browserFolderOf(tmpdir(), '/cache')).toBe(join(tmpdir(), 'browser'));
+  },
+);

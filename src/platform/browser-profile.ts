@@ -1,10 +1,41 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { createHash, randomUUID } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const LONGEST_FAREWELL_MS = 5_000;
+
+/**
+ * The browser locks its profile with links. Where the drive has none, as on a memory stick, that profile lies on the
+ * computer's own drive, apart from those of other application profiles.
+ */
+export function browserFolderOf(profileFolder: string, cacheFolder: string): string {
+  if (process.platform === 'win32' || hasLinks(profileFolder)) return join(profileFolder, 'browser');
+  const key = createHash('sha256').update(realpathSync(profileFolder)).digest('hex').slice(0, 16);
+  return join(cacheFolder, `browser-${key}`);
+}
+
+function hasLinks(folder: string): boolean {
+  const link = join(folder, `link-${randomUUID()}`);
+  try {
+    symlinkSync('nowhere', link);
+  } catch {
+    return false;
+  }
+  rmSync(link);
+  return true;
+}
 
 /**
  * The browser's profile is ours alone, but the browser of an application that was killed needs a moment to notice, and
@@ -31,7 +62,7 @@ export function writeFirstPreferences(browserFolder: string): void {
     // On Linux the browser's own colours then come from the theme too, instead of its usual white.
     extensions: { theme: { system_theme: 1 } },
   };
-  mkdirSync(join(browserFolder, 'Default'), { recursive: true });
+  mkdirSync(join(browserFolder, 'Default'), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }
 

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
 import { isWithoutScreen } from './browser.ts';
+import { browserFolderOf } from './browser-profile.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
 import { ignoreGone } from './devtools.ts';
@@ -39,7 +40,7 @@ export async function startDesktop(
   const windows = createWindows({
     server,
     messages,
-    browserFolder: join(profileFolder, 'browser'),
+    browserFolder: browserFolderOf(profileFolder, application.facts.cacheFolder),
     startPage: options,
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => readFileSync(layerFile, 'utf8'),

@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { canMountExfat, exfatDrive } from '../../../test/fixtures/exfat-drive.ts';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import { SHOW_SCHEMA_VERSION } from './schema.ts';
@@ -246,6 +247,16 @@ test.skipIf(process.platform === 'win32')('others can read neither the show nor 
   const files = readdirSync(folder.path).map((name) => statSync(join(folder.path, name)).mode & 0o777);
   expect(files).toEqual([0o600, 0o600, 0o600]);
   store.close();
+});
+
+test.skipIf(!canMountExfat)('an old show is upgraded on a memory stick', async () => {
+  using drive = exfatDrive();
+  filename = join(drive.path, 'show.sqlite');
+  makeDatabase(9);
+  const store = await Store.openForHost(filename);
+  expect(store.load()).toEqual(show);
+  store.close();
+  expect(readdirSync(join(drive.path, 'show-upgrade-backups'))).toHaveLength(1);
 });
 
 test.skipIf(process.platform === 'win32')('backups never go where others can read them', async () => {

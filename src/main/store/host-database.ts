@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { lstat, mkdir, mkdtemp, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { createOwnerOnly } from '../../machine/create-owner-only.ts';
@@ -70,8 +71,22 @@ export async function saveUpgradeSnapshot(filename: string, version: number): Pr
   await createShowSnapshot(db, join(folder, name), 'file');
 }
 
-/** True for a real folder that only its owner can use. Windows keeps its rights elsewhere. */
+/** True for a real folder that only its owner can use, as far as the drive keeps rights. Windows has them elsewhere. */
 export async function isPrivateFolder(path: string): Promise<boolean> {
   const found = await lstat(path);
-  return found.isDirectory() && (process.platform === 'win32' || (found.mode & 0o077) === 0);
+  return found.isDirectory() && (process.platform === 'win32' || isOwnerOnly(found) || !(await keepsRights(path)));
+}
+
+function isOwnerOnly({ mode }: Stats): boolean {
+  return (mode & 0o077) === 0;
+}
+
+/** Drives as exFAT show the same rights on everything, whatever was asked for. */
+async function keepsRights(folder: string): Promise<boolean> {
+  const probe = await mkdtemp(join(folder, '.qmr-rights-'));
+  try {
+    return isOwnerOnly(await lstat(probe));
+  } finally {
+    await rmdir(probe);
+  }
 }

@@ -55,7 +55,7 @@ test.each([
     const first = await start();
     await hands.chooseFromMenu(first, 'File', 'Import Folder…');
     await hands.chooseFile(first, 'Drive', 'Import');
-    const counts = '5 processed · 3 imported · 1 duplicates · 1 failed · 3 folders scanned · 1 other files skipped';
+    const counts = '5 processed · 3 imported · 1 duplicate · 1 failed · 3 folders scanned · 1 other file skipped';
     await first.waitForSelector(`main ::-p-text(Import complete)`);
     expect(await first.$eval('main section [role=status]', (line) => line.textContent)).toBe(counts);
     await first.$eval('main summary', (summary) => summary.click());

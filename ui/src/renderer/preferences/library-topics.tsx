@@ -1,8 +1,9 @@
 import { MAX_LATEST_TRACK_DAYS } from '../../../../src/domain/library/latest-tracks.ts';
 import { isLibraryResultSort } from '../../../../src/domain/library/result-sort.ts';
 import { applySourceVisibility, effectiveSourceVisibility } from '../../../../src/domain/settings/source-visibility.ts';
-import { useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host.ts';
 import { columnOptions } from '../library/library-search.ts';
+import { searchableSources } from '../library/sources.ts';
 import { NumberPreference } from './draft-rows.tsx';
 import { LibrarySortOptions } from './library-sort-options.tsx';
 import { usePreferences } from './preferences-context.ts';
@@ -26,10 +27,12 @@ export function LatestTracksTopic() {
 }
 
 export function SearchSourcesTopic() {
+  const { bridge } = useHost();
   const { draft, change } = usePreferences();
   const visibility = effectiveSourceVisibility(draft);
   return (
     <SourceToggles
+      sources={searchableSources(bridge)}
       visibility={visibility}
       disabled={false}
       onChange={(source, shown) => change(applySourceVisibility(draft, { ...visibility, [source]: shown }))}
@@ -38,8 +41,11 @@ export function SearchSourcesTopic() {
 }
 
 export function SearchResultsTopic() {
+  const { bridge } = useHost();
   const { draft, change } = usePreferences();
   const columns = useHostState(columnOptions);
+  // Of some services only the catalog can be searched.
+  const hasCatalogs = searchableSources(bridge).includes('sunfly');
   return (
     <>
       <SelectRow
@@ -53,20 +59,22 @@ export function SearchResultsTopic() {
       >
         <LibrarySortOptions columns={columns} value={draft.libraryDefaultSort} />
       </SelectRow>
-      <CheckRow
-        label="Show results from unavailable sources"
-        help={[
-          'Unavailable sources help',
-          'Melvane shows free sources and the services that are connected for playback. This also shows catalog entries that you may have to obtain or play elsewhere.',
-        ]}
-        checked={draft.showUnavailableSources}
-        onChange={({ target: { checked } }) =>
-          change({
-            showUnavailableSources: checked,
-            providerCatalogEnabled: draft.providerCatalogEnabled || checked,
-          })
-        }
-      />
+      {hasCatalogs && (
+        <CheckRow
+          label="Show results from unavailable sources"
+          help={[
+            'Unavailable sources help',
+            'Melvane shows free sources and the services that are connected for playback. This also shows catalog entries that you may have to obtain or play elsewhere.',
+          ]}
+          checked={draft.showUnavailableSources}
+          onChange={({ target: { checked } }) =>
+            change({
+              showUnavailableSources: checked,
+              providerCatalogEnabled: draft.providerCatalogEnabled || checked,
+            })
+          }
+        />
+      )}
     </>
   );
 }

@@ -12,28 +12,32 @@ const SOURCE_GROUPS: readonly (readonly [title: string, sources: readonly Source
 ];
 
 interface SourceTogglesProps {
+  /** The others have no toggle. */
+  readonly sources: readonly SourceId[];
   readonly visibility: SourceVisibility;
   readonly disabled: boolean;
   readonly onChange: (source: SourceId, shown: boolean) => void;
 }
 
 /** Which sources a search includes. */
-export function SourceToggles({ visibility, disabled, onChange }: SourceTogglesProps) {
+export function SourceToggles({ sources, visibility, disabled, onChange }: SourceTogglesProps) {
   return (
     <div className={styles.groups}>
-      {SOURCE_GROUPS.map(([title, sources]) => (
+      {SOURCE_GROUPS.filter(([, ids]) => ids.some((id) => sources.includes(id))).map(([title, ids]) => (
         <fieldset key={title}>
           <legend>{title}</legend>
-          {sources.map((id) => (
-            <CheckBox
-              key={id}
-              label={SOURCE_LABELS[id]}
-              aria-label={`Show ${SOURCE_LABELS[id]} in search`}
-              checked={visibility[id]}
-              disabled={disabled}
-              onChange={(event) => onChange(id, event.target.checked)}
-            />
-          ))}
+          {ids
+            .filter((id) => sources.includes(id))
+            .map((id) => (
+              <CheckBox
+                key={id}
+                label={SOURCE_LABELS[id]}
+                aria-label={`Show ${SOURCE_LABELS[id]} in search`}
+                checked={visibility[id]}
+                disabled={disabled}
+                onChange={(event) => onChange(id, event.target.checked)}
+              />
+            ))}
         </fieldset>
       ))}
     </div>

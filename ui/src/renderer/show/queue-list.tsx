@@ -9,6 +9,7 @@ import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';
 import { QueueRow, waitText } from './queue-row.tsx';
 import { turnStatus } from './turn-status.ts';
+import { useSteadyQueue } from './use-steady-queue.ts';
 import { useTurnDrag } from './use-turn-drag.ts';
 import { turnPlaces, waitingTurns } from './waiting-turns.ts';
 
@@ -27,6 +28,7 @@ export function QueueList() {
   const turns = useHostState(waitingTurns);
   const [nameHeights, measured] = useNameHeights();
   const places = useMemo(() => turnPlaces(turns, nameHeights), [turns, nameHeights]);
+  const scrolled = useSteadyQueue(turns, places);
   const chosenId = useHostState((current) => current.selectedRequestId);
   const choose = (selectedRequestId: string) => state.change({ selectedRequestId });
 
@@ -66,6 +68,7 @@ export function QueueList() {
         places={places}
         chosenId={chosenId}
         onChoose={choose}
+        onScroll={scrolled}
         onKeyDown={keyDown}
         onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
         {...dragHandlers}

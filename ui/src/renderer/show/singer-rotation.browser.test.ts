@@ -85,6 +85,32 @@ test('a dragged turn lands above the one that it is dropped on', async () => {
   expect((await rotation()).slice(0, 4)).toEqual(['Mo', '[Big*]', 'Ines', 'さくら']);
 });
 
+test('the queue holds still when its order becomes the host’s own, and when a song starts', async () => {
+  const { page, load } = host;
+  await load({ ...START, height: 760 });
+  const topOf = (name: string) =>
+    page.$$eval(
+      'aside [role=option]',
+      (rows, name) => rows.find((row) => row.textContent?.includes(name))?.getBoundingClientRect().top,
+      name,
+    );
+  const perform = (command: object) => page.evaluate(`qmr.command(${JSON.stringify(command)})`);
+  const [first, second] = [await topOf('Mo'), await topOf('Ines')];
+  await perform({ type: 'moveRequest', requestId: 'request-7', beforeRequestId: null });
+  await page.waitForSelector('::-p-text(Manual order)');
+  expect([await topOf('Mo'), await topOf('Ines')]).toEqual([first, second]);
+
+  await page.$eval('aside [role=listbox]', (list) => list.parentElement?.scrollTo({ top: 120 }));
+  await page.waitForFunction(() => document.querySelector('aside [role=listbox]')?.parentElement?.scrollTop === 120);
+  const seen = await topOf('Big Dave');
+  await perform({ type: 'skip', generationId: 'generation', confirmed: true });
+  await page.waitForSelector('::-p-text(No singer on stage)');
+  expect(await topOf('Big Dave')).toBe(seen);
+  await page.evaluate(() => qmr.playPause());
+  await page.waitForSelector('::-p-text(Playing now)');
+  expect(await topOf('Big Dave')).toBe(seen);
+});
+
 test('1,500 turns: only those in sight are drawn, and the chosen one stays reachable from anywhere', async () => {
   const { page, load } = host;
   await load({ ...START, show: 'large' });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { ImportJobProgress, ImportPhase } from '../../../../../src/bridges/library.ts';
 import { formatByteSize } from '../../../components/byte-size.ts';
+import { classNames } from '../../../components/class-names.ts';
 import { Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { Tooltip } from '../../../components/tooltip.tsx';
@@ -32,6 +33,7 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
   const [error, setError] = useState('');
   const { jobId, phase, discovered, processed } = progress;
   const active = isImportActivePhase(phase);
+  const counts = countsOf(progress);
 
   const cancel = async () => {
     setCancelAsked(true);
@@ -45,10 +47,13 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
   };
   return (
     <section className={styles.panel} aria-label="Import progress">
-      <header>
+      <header className={classNames(!active && styles.ended)}>
         {active && <Spinner />}
         <h3>{HEADINGS[phase]}</h3>
-        <p role="status">{countsOf(progress)}</p>
+        {phase === 'completed' && discovered === 0 && <p>No supported karaoke files were found.</p>}
+        <p role="status" title={active ? undefined : counts}>
+          {counts}
+        </p>
       </header>
       {active && (
         <div className={styles.cancel}>
@@ -66,7 +71,6 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
           </p>
         </>
       )}
-      {phase === 'completed' && discovered === 0 && <p>No supported karaoke files were found.</p>}
       {phase === 'cancelled' && (
         <p>Files not yet discovered were not processed. Songs already imported remain in the library.</p>
       )}
@@ -80,15 +84,16 @@ function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgres
 }
 
 function countsOf(progress: ImportJobProgress): string {
-  const { processed, imported, duplicates, failed } = progress;
+  const { processed, imported, duplicates, failed, directoriesScanned, skippedUnsupported } = progress;
   const others = [
     [progress.cancelled, 'cancelled'],
-    [progress.needsReview, 'need metadata review'],
-    [progress.directoriesScanned, 'folders scanned'],
-    [progress.skippedUnsupported, 'other files skipped'],
+    [progress.needsReview, progress.needsReview === 1 ? 'needs metadata review' : 'need metadata review'],
+    [directoriesScanned, directoriesScanned === 1 ? 'folder scanned' : 'folders scanned'],
+    [skippedUnsupported, skippedUnsupported === 1 ? 'other file skipped' : 'other files skipped'],
   ] as const;
   return [
-    `${processed} processed · ${imported} imported · ${duplicates} duplicates · ${failed} failed`,
+    `${processed} processed · ${imported} imported`,
+    `${duplicates} ${duplicates === 1 ? 'duplicate' : 'duplicates'} · ${failed} failed`,
     ...others.filter(([count]) => count > 0).map(([count, what]) => `${count} ${what}`),
   ].join(' · ');
 }

@@ -10,6 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { link, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -19,7 +20,7 @@ import { removeUnfinishedFiles, replaceFile, replaceFileNow } from './replace-fi
 
 vi.mock(import('node:fs/promises'), async (original) => {
   const files = await original();
-  return { ...files, link: vi.fn(files.link) };
+  return { ...files, link: vi.fn(files.link), open: vi.fn(files.open) };
 });
 
 let folder: string;
@@ -50,7 +51,6 @@ test('what a killed writer left goes, and nothing else', () => {
 
 test.each(['links', 'no links'])('a published file replaces nothing on a drive with %s', async (drive) => {
   if (drive === 'no links') {
-    const { link } = await import('node:fs/promises');
     vi.mocked(link).mockRejectedValue(Object.assign(new Error('No links here.'), { code: 'EPERM' }));
   }
   writeFileSync(inFolder('finished'), 'new', { mode: 0o600 });
@@ -81,9 +81,12 @@ test('a secret is read only from a file that nobody else can touch', async () =>
   expect((await readPrivateFile(path, 4)).toString()).toBe('text');
   symlinkSync(path, inFolder('link'));
   await expect(readPrivateFile(inFolder('link'), 4)).rejects.toThrow();
-  const reading = readPrivateFile(path, 4);
-  linkSync(path, inFolder('touched'));
-  await expect(reading).rejects.toThrow('The file changed while it was read.');
+  const files = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
+  vi.mocked(open).mockImplementationOnce((...given) => {
+    linkSync(path, inFolder('touched'));
+    return files.open(...given);
+  });
+  await expect(readPrivateFile(path, 4)).rejects.toThrow('The file changed while it was read.');
   chmodSync(path, 0o640);
   await expect(readPrivateFile(path, 4)).rejects.toThrow('nobody else may have access');
 });

@@ -81,11 +81,11 @@ test('two loads at a time, and no more', async () => {
 });
 
 test('an import learns the release date, and does without when ffprobe is missing', async () => {
-  expect(await readImportedVideoReleaseDate(path)).toBe('2001-02-03');
+  expect(await readImportedVideoReleaseDate(path, new AbortController().signal)).toBe('2001-02-03');
   const { PATH } = process.env;
   process.env.PATH = '/nowhere';
   try {
-    expect(await readImportedVideoReleaseDate(path)).toBeNull();
+    expect(await readImportedVideoReleaseDate(path, new AbortController().signal)).toBeNull();
   } finally {
     process.env.PATH = PATH;
   }

@@ -1,12 +1,9 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { readProgramOutput } from '../../machine/run-program.ts';
 import { findFfmpegTool } from './find-executable.ts';
 
 const PROBE_MS = 3500;
 const MAX_OUTPUT_BYTES = 16_384;
 const TAGS = 'bpm,TBPM,initialkey,TKEY,key,tempo,CATALOGNUMBER,catalognumber,release_date,releasedate,TDRL,date';
-
-const run = promisify(execFile);
 
 export type ProbeContainer = (path: string, extension: '.mp4' | '.mp3', signal: AbortSignal | null) => Promise<unknown>;
 
@@ -18,19 +15,19 @@ export const probeContainerFile: ProbeContainer = async (path, extension, signal
   const ffprobe = await findFfmpegTool('ffprobe');
   if (ffprobe === null || signal?.aborted) return null;
   const format = extension === '.mp4' ? ['-f', 'mov', '-enable_drefs', '0'] : ['-f', 'mp3'];
-  const { stdout } = await run(
-    ffprobe,
-    [
-      ...['-v', 'error', '-protocol_whitelist', 'file,pipe', ...format, '-i', path],
-      ...['-show_entries', `format=duration:format_tags=${TAGS}`, '-of', 'json=string_validation=fail'],
-    ],
+  const output = await readProgramOutput(
     {
-      timeout: PROBE_MS,
-      killSignal: 'SIGKILL',
-      maxBuffer: MAX_OUTPUT_BYTES,
-      windowsHide: true,
-      ...(signal !== null && { signal }),
+      program: ffprobe,
+      arguments: [
+        ...['-v', 'error', '-protocol_whitelist', 'file,pipe', ...format, '-i', path],
+        ...['-show_entries', `format=duration:format_tags=${TAGS}`, '-of', 'json=string_validation=fail'],
+      ],
+      environment: null,
+      priority: 'normal',
+      longestMs: PROBE_MS,
+      signal,
     },
+    MAX_OUTPUT_BYTES,
   );
-  return JSON.parse(stdout);
+  return JSON.parse(output);
 };

@@ -23,7 +23,7 @@ test.each([
   execFileSync('ffmpeg', ['-v', 'error', ...picture, '-metadata', `${tag}=2001-02-03`, '-movflags', flags, path]);
   const hasDate = tag !== 'title';
   expect(await mayHaveDateTag(path)).toBe(hasDate);
-  expect(await readImportedVideoReleaseDate(path)).toBe(hasDate ? '2001-02-03' : null);
+  expect(await readImportedVideoReleaseDate(path, new AbortController().signal)).toBe(hasDate ? '2001-02-03' : null);
 });
 
 test('a file that is no video is left to ffprobe', async () => {

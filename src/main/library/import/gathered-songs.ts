@@ -17,6 +17,8 @@ export interface DatedSong extends HashedSong {
 }
 
 const READERS = 2;
+/** Reading the dates of a file takes a moment, unless its drive or ffprobe hangs. */
+const LAST_READING_MS = 500;
 /** Saving may take this part of the time that an import takes. */
 const SAVING_SHARE = 0.1;
 /** Each time the windows get a longer library, which they filter and sort anew. */
@@ -30,6 +32,7 @@ export class GatheredSongs {
   readonly #save: (songs: readonly DatedSong[]) => void;
   readonly #startedAt = performance.now();
   readonly #reading = new Set<Promise<void>>();
+  readonly #readingEnds = new AbortController();
   /** In the order in which they were hashed. */
   #songs: { readonly song: HashedSong; dated: DatedSong | null }[] = [];
   #savedAt = performance.now();
@@ -47,7 +50,7 @@ export class GatheredSongs {
     if (this.#songs[0] && this.#songs[0].song.importDirectory !== song.importDirectory) await this.saveAll();
     const entry = { song, dated: null as DatedSong | null };
     this.#songs.push(entry);
-    const reading = readDates(song).then((dated) => {
+    const reading = readDates(song, this.#readingEnds.signal).then((dated) => {
       entry.dated = dated;
       this.#reading.delete(reading);
     });
@@ -60,6 +63,11 @@ export class GatheredSongs {
     const now = performance.now();
     const share = (this.#savingMs + this.#lastSaveMs) / (now - this.#startedAt);
     if (now - this.#savedAt >= LEAST_PAUSE_MS && share <= SAVING_SHARE) this.#saveDated();
+  }
+
+  /** For a host who doesn't want to wait: dates that don't come soon are left out. */
+  hurry(): void {
+    setTimeout(() => this.#readingEnds.abort(), LAST_READING_MS);
   }
 
   async saveAll(): Promise<void> {
@@ -79,7 +87,10 @@ export class GatheredSongs {
   }
 }
 
-async function readDates(song: HashedSong): Promise<DatedSong> {
-  const [releaseDate, addedDate] = await Promise.all([readImportedVideoReleaseDate(song.path), dayAddedAt(song.path)]);
+async function readDates(song: HashedSong, signal: AbortSignal): Promise<DatedSong> {
+  const [releaseDate, addedDate] = await Promise.all([
+    readImportedVideoReleaseDate(song.path, signal),
+    dayAddedAt(song.path),
+  ]);
   return { ...song, releaseDate, addedDate };
 }

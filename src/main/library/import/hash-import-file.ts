@@ -1,4 +1,5 @@
 import { enableCompileCache } from 'node:module';
+import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import type { HashFailure, HashWorkerMessage } from './hash-worker.ts';
 
@@ -32,11 +33,48 @@ export async function hashImportFile(
   progress: HashProgress | null,
 ): Promise<string> {
   if (signal.aborted) throw new ImportCancelled();
+  return hashIn(startThread(), path, signal, progress);
+}
+
+/** How many threads start beside each other for the next files. A song that plays needs its share of the computer. */
+const MOST_READY = Math.min(4, Math.floor(availableParallelism() / 2));
+
+/** For many files one after another: starting a thread takes far longer than hashing a small file, so it begins early. */
+export class HashThreads {
+  readonly #ready = new Set<Worker>();
+  #files = 0;
+
+  async hash(path: string, signal: AbortSignal, progress: HashProgress | null): Promise<string> {
+    if (signal.aborted) throw new ImportCancelled();
+    const [first] = this.#ready;
+    const thread = first ?? startThread();
+    this.#ready.delete(thread);
+    // A single file needs no second thread.
+    while (this.#ready.size < Math.min(this.#files, MOST_READY)) this.#prepare();
+    this.#files += 1;
+    return hashIn(thread, path, signal, progress);
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.#ready].map((thread) => thread.terminate()));
+  }
+
+  #prepare(): void {
+    const thread = startThread();
+    this.#ready.add(thread);
+    // One that couldn't start serves no file; the next one will say why.
+    thread.on('error', () => {});
+    thread.on('exit', () => this.#ready.delete(thread));
+  }
+}
+
+async function hashIn(
+  thread: Worker,
+  path: string,
+  signal: AbortSignal,
+  progress: HashProgress | null,
+): Promise<string> {
   const { promise, resolve, reject } = Promise.withResolvers<string>();
-  const thread = new Worker(new URL('./hash-worker.ts', import.meta.url), {
-    workerData: path,
-    env: threadEnvironment(),
-  });
   const hear = (message: HashWorkerMessage) => {
     if (message.type === 'done') resolve(message.hash);
     else if (message.type === 'error') reject(new ImportFileError(message.reason));
@@ -48,12 +86,17 @@ export async function hashImportFile(
   thread.on('exit', () => reject(new Error('The hash worker stopped unexpectedly.')));
   signal.addEventListener('abort', cancel);
   try {
+    thread.postMessage(path);
     return await promise;
   } finally {
     signal.removeEventListener('abort', cancel);
     thread.off('message', hear);
     await thread.terminate();
   }
+}
+
+function startThread(): Worker {
+  return new Worker(new URL('./hash-worker.ts', import.meta.url), { env: threadEnvironment() });
 }
 
 /** Without the cache of compiled modules a thread starts three times as slowly, which counts in a large folder. */

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
-import { parentPort, workerData } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { type FileIdentity, identityOf, sameIdentity } from '../../../machine/file-identity.ts';
 import { errorCode } from '../../../shared/failure.ts';
 
@@ -90,8 +90,10 @@ function post(message: HashWorkerMessage): void {
   parentPort?.postMessage(message);
 }
 
-try {
-  hashFile(workerData);
-} catch (error) {
-  post({ type: 'error', reason: failureOf(error) });
-}
+parentPort?.once('message', (path: string) => {
+  try {
+    hashFile(path);
+  } catch (error) {
+    post({ type: 'error', reason: failureOf(error) });
+  }
+});

@@ -2,9 +2,9 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ImportJobProgress, ImportPhase, ImportResultPage, ImportResultRow } from '../../../bridges/library.ts';
 import type { MetadataFormat } from '../../../domain/settings/vocabularies.ts';
 import { type DatedSong, GatheredSongs } from './gathered-songs.ts';
-import { hashImportFile, ImportCancelled, ImportFileError } from './hash-import-file.ts';
+import { HashThreads, ImportCancelled, ImportFileError } from './hash-import-file.ts';
 import { candidates, type ImportCandidate, type ReportScan } from './import-candidates.ts';
-import { failureMessage, KaraokeImportFileError, SAVE_FAILED } from './import-failure.ts';
+import { failureMessage, KaraokeImportFileError, SAVE_FAILED, unreadableName } from './import-failure.ts';
 
 /** How file names are read: as the preferences were when the import began. */
 export interface MetadataParsing {
@@ -47,6 +47,7 @@ export class ImportBatch {
   readonly #ports: ImportPorts;
   readonly #cancellation = new AbortController();
   readonly #songs: GatheredSongs;
+  readonly #threads = new HashThreads();
   readonly #rows: ImportResultRow[] = [];
   #progress: ImportJobProgress;
 
@@ -80,6 +81,7 @@ export class ImportBatch {
   cancel(): void {
     if (this.#cancellation.signal.aborted) return;
     this.#cancellation.abort();
+    this.#songs.hurry();
     this.#publish({ phase: 'cancelling' });
   }
 
@@ -103,7 +105,7 @@ export class ImportBatch {
       phase = 'failed';
       if (!signal.aborted) this.#ports.reportFault(error);
     }
-    await this.#songs.saveAll();
+    await Promise.all([this.#songs.saveAll(), this.#threads.close()]);
     this.#publish({ phase: signal.aborted ? 'cancelled' : phase, current: null });
   }
 
@@ -114,12 +116,13 @@ export class ImportBatch {
   };
 
   async #process(candidate: ImportCandidate): Promise<void> {
-    const { name, kind, convert } = candidate;
+    const { path, name, kind, convert } = candidate;
     const { signal } = this.#cancellation;
     if (signal.aborted) throw new ImportCancelled();
     this.#progress = { ...this.#progress, discovered: this.#progress.discovered + 1 };
     if (candidate.error) {
-      return this.#publishRow({ name, kind, outcome: 'failed', needsReview: false, message: this.#refusal(kind) });
+      const message = unreadableName(path) ?? this.#refusal(kind);
+      return this.#publishRow({ name, kind, outcome: 'failed', needsReview: false, message });
     }
     const current = { name, bytesRead: 0, bytesTotal: 0, ...(convert && { converting: true as const }) };
     this.#publish({ phase: 'hashing', current });
@@ -136,7 +139,7 @@ export class ImportBatch {
         this.#addRow({ ...row, outcome: 'cancelled', message });
       } else {
         if (!isExpected) this.#ports.reportFault(error);
-        this.#addRow({ ...row, outcome: 'failed', message: failureMessage(error) });
+        this.#addRow({ ...row, outcome: 'failed', message: unreadableName(path) ?? failureMessage(error) });
       }
     }
     if (signal.aborted) throw new ImportCancelled();
@@ -171,7 +174,7 @@ export class ImportBatch {
         this.#songs.saveWhenDue();
       };
       try {
-        return await hashImportFile(path, signal, progress);
+        return await this.#threads.hash(path, signal, progress);
       } catch (error) {
         const pause = CHANGED_RETRY_MS[retry];
         const hasChanged = error instanceof ImportFileError && error.reason === 'changed';

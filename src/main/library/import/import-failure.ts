@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { ImportFileError } from './hash-import-file.ts';
 import type { HashFailure } from './hash-worker.ts';
 
@@ -17,6 +18,13 @@ const FILE_FAILURES: Readonly<Record<HashFailure, string>> = {
 };
 
 export const SAVE_FAILED = 'The song could not be saved. Check available space and try again.';
+
+const UNREADABLE_NAME = 'The name contains characters that cannot be read. Rename it and try again.';
+
+/** Letters that aren't Unicode arrive as this sign, and the name that comes out leads nowhere. */
+export function unreadableName(path: string): string | null {
+  return path.includes('\uFFFD') && !existsSync(path) ? UNREADABLE_NAME : null;
+}
 
 export function failureMessage(error: unknown): string {
   if (error instanceof KaraokeImportFileError) return error.message;

@@ -1,6 +1,6 @@
-import { appendFileSync, copyFileSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { appendFileSync, copyFileSync, existsSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ImportJobProgress, ImportResultRow } from '../../../bridges/library.ts';
 import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
 import { makeVideo } from '../video.fixture.ts';
@@ -113,6 +113,39 @@ test('cancelling in the middle of a very large file keeps the songs before it', 
   expect(resultsOf(job)['Huge.mp4']?.message).toBe('Import was cancelled before this file was committed.');
   trial.restart();
   expect(trial.state.versions.map(({ title }) => title)).toEqual(['One']);
+});
+
+test('cancelling does not wait for an ffprobe that hangs', async () => {
+  const ffprobe = inFolder('ffprobe');
+  writeFileSync(ffprobe, `#!/bin/sh\necho > '${inFolder('asked')}'\nsleep 60 & wait\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${trial.folder}:${process.env.PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  makeVideo(inFolder('Ann - One.mp4'), 'red', { date: '2001-02-03' });
+  const huge = sparseFile(inFolder('Huge.mp4'), 500 * 1024 ** 3);
+  const job = importJob();
+  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge], PARSING);
+  await vi.waitUntil(() => existsSync(inFolder('asked')), { timeout: 10_000 });
+  const cancelledAt = performance.now();
+  job.cancel(jobId);
+  await job.wait();
+  expect(performance.now() - cancelledAt).toBeLessThan(2500);
+  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', imported: 1, cancelled: 1 });
+});
+
+test.runIf(process.platform === 'linux')('a name that is no Unicode is told as the reason', async () => {
+  const latin = (name: string) => Buffer.concat([Buffer.from(`${trial.folder}/Songs/`), Buffer.from(name, 'latin1')]);
+  mkdirSync(latin('Müller'), { recursive: true });
+  writeFileSync(latin('Café.mp4'), 'one');
+  writeFileSync(inFolder('Songs', 'Two \uFFFD.mp4'), 'two');
+  const job = importJob();
+  job.start('folder', [inFolder('Songs')], PARSING);
+  await job.wait();
+  const message = 'The name contains characters that cannot be read. Rename it and try again.';
+  expect(resultsOf(job)).toEqual({
+    'Songs/M\uFFFDller': { outcome: 'failed', message },
+    'Songs/Caf\uFFFD.mp4': { outcome: 'failed', message },
+    'Songs/Two \uFFFD.mp4': { outcome: 'imported' },
+  });
 });
 
 test('a file that keeps growing is tried three times; one that settles is imported', async () => {

@@ -191,7 +191,7 @@ async function buildShell(
     },
   });
 
-  desktop.screens.added.subscribe(() => services.queueDisplay.screensChanged(null));
+  desktop.screens.added.subscribe(display.screenAdded);
   desktop.screens.removed.subscribe(display.screenRemoved);
 }
 

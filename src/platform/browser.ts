@@ -38,6 +38,9 @@ export function isWithoutScreen(): boolean {
   return process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY && readTestScreens() === null;
 }
 
+/** X11 counts the place of a window without the frame that the window manager draws around it. */
+export const framesLieOutside = () => process.platform === 'linux' && !readTestScreens() && !isWithoutScreen();
+
 function findBrowser(): string {
   const places = browserPlaces(process.platform, process.env);
   const found = places.find((place) => existsSync(place));

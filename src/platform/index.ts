@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
-import { isWithoutScreen } from './browser.ts';
+import { framesLieOutside, isWithoutScreen } from './browser.ts';
 import { browserFolderOf } from './browser-profile.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
@@ -17,8 +17,8 @@ import { createSystemPrograms } from './programs.ts';
 import { centreOnPrimary, watchScreens } from './screens.ts';
 import { createWindows } from './windows.ts';
 
-const LOOK_AT_WINDOWS_MS = 250;
-const LOOK_AT_SCREENS_MS = 1_000;
+/** The browser doesn't say when the user moves a window or plugs in a monitor. */
+const LOOK_AGAIN_MS = 250;
 
 /** Title and colour are those of the first window until a page fills it. */
 export interface DesktopOptions extends StartPage {
@@ -45,7 +45,7 @@ export async function startDesktop(
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => readFileSync(layerFile, 'utf8'),
   });
-  const screens = watchScreens();
+  const screens = watchScreens(framesLieOutside());
   const firstPage = await windows.somePage().catch(async (error: unknown) => {
     await server.close();
     throw error;
@@ -53,13 +53,13 @@ export async function startDesktop(
   await screens.refresh(firstPage);
   const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
 
-  const observers = [
-    setInterval(() => windows.observe().catch(reportFault), LOOK_AT_WINDOWS_MS),
-    setInterval(() => {
-      const page = windows.livingPage();
-      if (page) screens.refresh(page).catch(ignoreGone).catch(reportFault);
-    }, LOOK_AT_SCREENS_MS),
-  ];
+  const look = async () => {
+    const page = windows.livingPage();
+    // First: when a screen is unplugged the system moves its windows, which isn't the user's wish.
+    if (page) await screens.refresh(page).catch(ignoreGone);
+    await windows.observe();
+  };
+  const observer = setInterval(() => look().catch(reportFault), LOOK_AGAIN_MS);
 
   const centre = (size: Pick<Rectangle, 'width' | 'height'>) => centreOnPrimary(screens.all(), size);
   const createWindow: Desktop['createWindow'] = (options) => {
@@ -95,7 +95,7 @@ export async function startDesktop(
       return true;
     },
     async close() {
-      for (const observer of observers) clearInterval(observer);
+      clearInterval(observer);
       await windows.close();
       await server.close();
     },

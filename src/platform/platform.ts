@@ -16,6 +16,7 @@ export interface Screen {
   readonly id: number;
   readonly label: string;
   readonly bounds: Rectangle;
+  /** Where a window may stand so that all of it is seen, its frame too. */
   readonly workArea: Rectangle;
   readonly primary: boolean;
 }

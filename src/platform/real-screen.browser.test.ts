@@ -61,7 +61,7 @@ test.runIf(process.platform === 'linux')(
     });
     try {
       const host = await open({ page: 'host.html', background: '#090e18' });
-      expect(host.bounds()).toEqual({ x: 240, y: 120, width: 800, height: 600 });
+      expect(host.bounds()).toEqual({ x: 240, y: 116, width: 800, height: 600 });
       const place = { x: 100, y: 100, width: 500, height: 300 };
       const display = await open({ page: 'display.html', shown: 'hidden', width: 600, height: 400 });
       await vi.waitFor(() => expect(focused()).toBe('Host'));

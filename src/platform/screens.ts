@@ -8,7 +8,8 @@ export interface WatchedScreens extends Screens {
   refresh(session: DevtoolsSession): Promise<void>;
 }
 
-const TITLE_BAR_HEIGHT = 40;
+/** What window managers draw around a window, at most. */
+const FRAME = { top: 40, sides: 8 };
 
 /** In the middle of the primary screen, and no larger than what is free there. Null: there is no screen. */
 export function centreOnPrimary(
@@ -18,13 +19,14 @@ export function centreOnPrimary(
   const free = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea;
   if (!free) return null;
   const width = Math.min(size.width, free.width);
-  const height = Math.min(size.height, free.height - TITLE_BAR_HEIGHT);
+  const height = Math.min(size.height, free.height);
   const x = free.x + Math.round((free.width - width) / 2);
-  const y = free.y + Math.round((free.height - height + TITLE_BAR_HEIGHT) / 2);
+  const y = free.y + Math.round((free.height - height) / 2);
   return { x, y, width, height };
 }
 
-export function watchScreens(): WatchedScreens {
+/** With `framesLieOutside` the place of a window is that of its page alone, and its frame needs room around it. */
+export function watchScreens(framesLieOutside: boolean): WatchedScreens {
   const added = createSignal<Screen>(reportFault);
   const removed = createSignal<Screen>(reportFault);
   let screens: readonly Screen[] = [];
@@ -42,7 +44,10 @@ export function watchScreens(): WatchedScreens {
           id: Number(BigInt.asUintN(52, BigInt(info.id))),
           label: info.label,
           bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
-          workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
+          workArea: withoutFrame(
+            { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
+            framesLieOutside,
+          ),
           primary: info.isPrimary,
         }))
         .sort((one, other) => one.bounds.x - other.bounds.x || one.bounds.y - other.bounds.y || one.id - other.id);
@@ -54,4 +59,10 @@ export function watchScreens(): WatchedScreens {
       known = true;
     },
   };
+}
+
+function withoutFrame({ x, y, width, height }: Rectangle, framesLieOutside: boolean): Rectangle {
+  if (!framesLieOutside) return { x, y, width, height };
+  const { top, sides } = FRAME;
+  return { x: x + sides, y: y + top, width: width - 2 * sides, height: height - top - sides };
 }

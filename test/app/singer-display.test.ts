@@ -59,6 +59,12 @@ test('the singer display: where it opens, how it fills the screen, closes, and c
   const { displayId } = JSON.parse(readFileSync(join(profile, 'singer-display-placement.json'), 'utf8'));
   expect(displayId).toBe(Number(unplugged));
 
+  // On the only screen that is left it stands until there is another.
+  await host.evaluate(() => qmr.openDisplay());
+  expect(await placeOf(display)).toMatchObject({ left: 0, windowState: 'normal' });
+  await session.send('Emulation.addScreen', { left: 1920, top: 0, width: 1280, height: 720 });
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ left: 1920, windowState: 'normal' });
+
   session.send('Page.crash').catch(() => {});
   await expect.poll(app.windows, patiently).toHaveLength(1);
   const toggled = host.evaluate(() => qmr.toggleDisplayFullscreen());

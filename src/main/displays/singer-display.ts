@@ -24,6 +24,7 @@ export interface SingerDisplay {
   ensureReady(visible: boolean): Promise<void>;
   toggleFullscreen(): void;
   pageReportsReady(): void;
+  screenAdded(): void;
   screenRemoved(removed: Screen): void;
 }
 
@@ -58,6 +59,19 @@ export function createSingerDisplay(
     if (!running.shuttingDown) running.refreshMenu();
   };
 
+  const standOn = (opened: SingerWindow, screen: Screen) => {
+    opened.screen = screen.id;
+    opened.lacksScreen = running.desktop.screens.all().length < 2;
+    opened.screensUsed.add(screen.id);
+    singerScreen.remember(screen);
+  };
+
+  const moveTo = async (opened: SingerWindow, screen: Screen) => {
+    opened.screensUsed.clear();
+    standOn(opened, screen);
+    await opened.window.setBounds(singerWindowBounds(screen));
+  };
+
   const follow = (opened: SingerWindow) => {
     const { window } = opened;
     const isCurrent = () => current === opened;
@@ -75,9 +89,7 @@ export function createSingerDisplay(
       if (!screens.some(({ id }) => id === opened.screen)) return;
       const screen = screenHolding(screens, window.bounds());
       if (!screen || screen.id === opened.screen) return;
-      opened.screen = screen.id;
-      opened.screensUsed.add(screen.id);
-      singerScreen.remember(screen);
+      standOn(opened, screen);
       services.queueDisplay.screensChanged(null);
     });
     window.closeRequested.subscribe((closing) => {
@@ -132,7 +144,7 @@ export function createSingerDisplay(
     const opened = await openSingerWindow(running, screen);
     current = opened;
     follow(opened);
-    singerScreen.remember(screen);
+    standOn(opened, screen);
     running.refreshMenu();
     await load(opened.window);
     if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
@@ -155,13 +167,7 @@ export function createSingerDisplay(
       if (manner === 'hidden') return;
       const { hostWindow } = running;
       const screen = !current.window.visible && hostWindow ? singerScreen.find(hostWindow) : null;
-      if (screen) {
-        current.screen = screen.id;
-        current.screensUsed.clear();
-        current.screensUsed.add(screen.id);
-        singerScreen.remember(screen);
-        await current.window.setBounds(singerWindowBounds(screen));
-      }
+      if (screen) await moveTo(current, screen);
       return show(current, manner);
     }
     return openingIs(create(manner));
@@ -200,6 +206,19 @@ export function createSingerDisplay(
       // A page that began anew has lost the song as a closed one has.
       if (current.ready) outputLost();
       current.ready = true;
+    },
+    screenAdded() {
+      services.queueDisplay.screensChanged(null);
+      const { hostWindow } = running;
+      // A hidden one finds its screen when it is shown.
+      if (!current?.lacksScreen || !current.window.visible || !hostWindow) return;
+      const screen = singerScreen.find(hostWindow);
+      if (!screen || screen.id === current.screen) return;
+      const { window } = current;
+      const isFullscreen = window.fullscreen;
+      const moving = moveTo(current, screen);
+      const move = isFullscreen ? moving.then(() => window.showFullscreen(false)) : moving;
+      move.catch(running.reportFault);
     },
     screenRemoved({ id }) {
       services.queueDisplay.screensChanged(id);

@@ -8,6 +8,7 @@ import { selectSingerDisplay } from './display-screen.ts';
 export interface SingerScreen {
   /** When the host isn't asked. Null: there is no screen. */
   find(hostWindow: AppWindow): Screen | null;
+  /** Does nothing with the only screen that there is: the next time there may be a projector. */
   remember(screen: Screen): void;
 }
 
@@ -21,6 +22,7 @@ export function createSingerScreen({ profileFolder, desktop }: Running): SingerS
       return selectSingerDisplay(desktop.screens.all(), hostWindow.bounds(), remembered);
     },
     remember({ id }) {
+      if (desktop.screens.all().length < 2) return;
       remembered = id;
       try {
         writeDisplayPlacement(file, { displayId: id });

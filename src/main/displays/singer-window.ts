@@ -14,6 +14,8 @@ export interface SingerWindow {
   readonly fullscreen: DisplayFullscreen;
   ready: boolean;
   screen: number;
+  /** It stands there because there was no other screen. */
+  lacksScreen: boolean;
   /** Where the singers may be looking: losing one of these screens pauses the song. */
   readonly screensUsed: Set<number>;
 }
@@ -40,7 +42,7 @@ export async function openSingerWindow(running: Running, screen: Screen): Promis
       'The singer display is still open. Try the fullscreen button again or use the window controls.',
     );
   });
-  return { window, fullscreen, ready: false, screen: screen.id, screensUsed: new Set([screen.id]) };
+  return { window, fullscreen, ready: false, screen: screen.id, lacksScreen: false, screensUsed: new Set() };
 }
 
 export function singerWindowBounds({ workArea }: Screen): Rectangle {

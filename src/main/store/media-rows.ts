@@ -47,14 +47,16 @@ export function deleteMedia(
   db: DatabaseSync,
   selected: readonly { readonly id: string; readonly path: string | null }[],
 ): void {
-  for (const { id, path } of selected) {
-    if ((readMedia(db, id)?.path ?? null) !== path) {
-      throw new Refusal('A source location changed. Select the files again.');
-    }
-    db.prepare('DELETE FROM media WHERE id = ?').run(id);
-    deleteOrigin(db, id);
-    db.prepare('DELETE FROM imported_playlist_items WHERE version_id = ?').run(id);
-  }
+  // In a few statements, however many they are: tens of thousands, each for itself, would stop the show for seconds.
+  const songs = JSON.stringify(selected.map(({ id, path }) => [id, path]));
+  const moved = db.prepare(
+    `SELECT 1 FROM json_each(?) LEFT JOIN media ON media.id = value ->> 0 WHERE media.path IS NOT value ->> 1 LIMIT 1`,
+  );
+  if (moved.get(songs) !== undefined) throw new Refusal('A source location changed. Select the files again.');
+  const ids = JSON.stringify(selected.map(({ id }) => id));
+  db.prepare('DELETE FROM media WHERE id IN (SELECT value FROM json_each(?))').run(ids);
+  db.prepare('DELETE FROM library_media_origins WHERE version_id IN (SELECT value FROM json_each(?))').run(ids);
+  db.prepare('DELETE FROM imported_playlist_items WHERE version_id IN (SELECT value FROM json_each(?))').run(ids);
 }
 
 export function deleteOrigin(db: DatabaseSync, id: string): void {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdtempDisposableSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,6 +15,7 @@ import { Store } from './store.ts';
 export default function (report: Report): void {
   benchCommands(report);
   benchNight(report);
+  benchRemoval(report);
 }
 
 /** One command after the other, saved by the store and beside it by writing the whole show as text. */
@@ -107,6 +109,26 @@ function costOf(action: () => void): Cost {
   const clock = timed(action);
   const { user, system } = process.threadCpuUsage(before);
   return { processor: (user + system) / 1000, clock };
+}
+
+/** All songs of a large library leave it at once, beside writing their show as text. */
+function benchRemoval(report: Report): void {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'store-bench-'));
+  const store = new Store(join(folder.path, 'show.sqlite'));
+  const show = largeShow();
+  const state = { ...show, requests: [], versions: show.versions.map(({ source, ...version }) => version) };
+  const songs = state.versions.map(({ id }, index) => ({
+    id,
+    path: `/home/host/Karaoke/${id}.mp4`,
+    fingerprint: createHash('sha256').update(String(index)).digest('hex'),
+  }));
+  store.saveImportedMedia(state, songs, '/home/host/Karaoke');
+  const next = apply(state, { type: 'removeLocalVersions', ids: songs.map(({ id }) => id) });
+  const removal = costOf(() => store.removeLocalMedia(next, songs));
+  const text = costOf(() => JSON.stringify(next));
+  store.close();
+  const beside = `stringify alone: ${text.processor.toFixed(0)} ms`;
+  report('processor time of the main loop to remove 50,000 songs', removal.processor, 'ms', beside);
 }
 
 interface Save {

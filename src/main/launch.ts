@@ -1,8 +1,7 @@
 import { resolve } from 'node:path';
 import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
-import { reasonOf, sentenceOf } from '../shared/failure.ts';
-import { APPLICATION_NAME } from '../shared/product-names.ts';
+import { showFailedStart } from './failed-start.ts';
 import { AFTER_RESTORE_SWITCH, hasSwitch, launchSession, parseLaunchIntent, switchValue } from './launch-arguments.ts';
 import { createOrderedShutdown } from './ordered-shutdown.ts';
 import { profileFolder } from './profile-folder.ts';
@@ -65,7 +64,6 @@ async function tellOfFailedStart(error: unknown): Promise<void> {
   entrance.dismissSplash();
   parts.diagnostics?.record('startup-failed');
   console.error('Unable to start application:', error);
-  const reason = sentenceOf(error) || reasonOf(error);
-  await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, reason).catch(running.reportFault);
+  await showFailedStart(application, parts.desktop !== null, error).catch(running.reportFault);
   application.quit();
 }

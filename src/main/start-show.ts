@@ -7,9 +7,7 @@ import { createInitialState } from '../domain/show/initial-state.ts';
 import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { ApplicationLife } from '../platform/application-life.ts';
-import { startDesktop } from '../platform/index.ts';
 import { sentenceOf } from '../shared/failure.ts';
-import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
@@ -34,6 +32,7 @@ import { createHostCommands } from './show/execute-host-command.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
+import { startApplicationDesktop } from './start-desktop.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -64,12 +63,7 @@ export async function startShow(
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
   parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
 
-  const desktop = await startDesktop(application, {
-    profileFolder,
-    pagesFolder: join(facts.applicationFolder, 'build/pages'),
-    title: MELVANE_PRODUCT_NAME,
-    background: '#090e18',
-  });
+  const desktop = await startApplicationDesktop(application, profileFolder);
   parts.desktop = desktop;
   desktop.colourScheme.changed.subscribe((prefersDark) => {
     if (running.shuttingDown) return;

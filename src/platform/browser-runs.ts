@@ -3,7 +3,7 @@ import { BrowserGone, type Devtools } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { type StartPage, startPageAddress } from './page-server.ts';
 import type { Rectangle } from './platform.ts';
-import { type Targets, watchTargets } from './targets.ts';
+import { type Target, type Targets, watchTargets } from './targets.ts';
 
 interface BrowserRun extends Browser {
   readonly targets: Targets;
@@ -24,9 +24,8 @@ export interface BrowserRuns {
   close(): Promise<void>;
 }
 
-export interface OpenedTarget {
+export interface OpenedTarget extends Target {
   readonly devtools: Devtools;
-  readonly targetId: string;
 }
 
 export function createBrowserRuns(options: BrowserOptions, listeners: RunListeners): BrowserRuns {
@@ -61,8 +60,8 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
   const openTarget: BrowserRuns['openTarget'] = async (startPage, place) => {
     const { devtools, targets, ended } = await current();
     try {
-      const targetId = await targets.open(startPageAddress(startPage), place);
-      if (targetId !== null) return { devtools, targetId };
+      const target = await targets.open(startPageAddress(startPage), place);
+      if (target) return { devtools, ...target };
       // On some systems the browser outlives its last window, and then has none from which another could be opened.
       await close();
     } catch (error) {

@@ -53,7 +53,12 @@ export async function sendPageFile(
     'x-content-type-options': 'nosniff',
   });
   if (request.method === 'HEAD') return void file.handle.close().then(() => response.end());
-  await pipeline(file.handle.createReadStream(), response).catch(ignoreAborted);
+  try {
+    await pipeline(file.handle.createReadStream(), response);
+  } catch (error) {
+    await file.handle.close();
+    ignoreAborted(error);
+  }
 }
 
 async function openFile(path: string) {
@@ -67,5 +72,6 @@ async function openFile(path: string) {
 
 /** The page gave up before it had everything: nobody is left to hear of it. */
 export function ignoreAborted(error: unknown): void {
-  if (!['ERR_STREAM_PREMATURE_CLOSE', 'ECONNRESET', 'EPIPE'].includes(errorCode(error))) throw error;
+  const aborted = ['ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_UNABLE_TO_PIPE', 'ECONNRESET', 'EPIPE'];
+  if (!aborted.includes(errorCode(error))) throw error;
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser } from './browser.ts';
-import { BrowserGone, Gone } from './devtools.ts';
+import { BrowserGone, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { Rectangle } from './platform.ts';
 
@@ -14,7 +14,13 @@ export interface Targets {
    * left to open one.
    * Fails with `BrowserGone` when the last one closed in the same moment.
    */
-  open(address: string, place: Partial<Rectangle>): Promise<string | null>;
+  open(address: string, place: Partial<Rectangle>): Promise<Target | null>;
+}
+
+export interface Target {
+  readonly targetId: string;
+  /** The window takes no input while it is empty: Escape would stop what comes into it. */
+  readonly session: DevtoolsSession;
 }
 
 /** A window on its way: `lender` is the page that opens it, `mark` stands in its address. */
@@ -27,14 +33,29 @@ interface Opening {
 
 export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   const ours = new Set([firstTarget]);
+  const met = new Map<string, Promise<DevtoolsSession>>();
   const crashed = new Set<string>();
   let unused: string | null = firstTarget;
   let opening: Opening | null = null;
   let last: Promise<unknown> = Promise.resolve();
 
+  const meet = (targetId: string): Promise<DevtoolsSession> => {
+    const known = met.get(targetId);
+    if (known) return known;
+    const meeting = devtools.attach(targetId).then(async (session) => {
+      await session.send('Input.setIgnoreInputEvents', { ignore: true });
+      return session;
+    });
+    // Whoever asks for it hears of a failure.
+    meeting.catch(() => {});
+    met.set(targetId, meeting);
+    return meeting;
+  };
+
   const look = ({ targetInfo }: { readonly targetInfo: { targetId: string; type: string; url: string } }) => {
     const { targetId, type, url } = targetInfo;
     if (type !== 'page' || ours.has(targetId)) return;
+    if (opening) void meet(targetId);
     if (opening && url.includes(opening.mark)) {
       ours.add(targetId);
       opening.found(targetId);
@@ -49,6 +70,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   devtools.on('Target.targetCrashed', ({ targetId }) => crashed.add(targetId));
   devtools.on('Target.targetDestroyed', ({ targetId }) => {
     ours.delete(targetId);
+    met.delete(targetId);
     if (targetId === unused) unused = null;
     if (targetId === opening?.lender) opening.lenderClosed();
   });
@@ -101,7 +123,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
   };
 
-  const open = async (address: string, { x, y, width, height }: Partial<Rectangle>): Promise<string | null> => {
+  const openTarget = async (address: string, { x, y, width, height }: Partial<Rectangle>): Promise<string | null> => {
     const ready = unused;
     unused = null;
     if (ready !== null) return ready;
@@ -119,6 +141,10 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
     }
     if (ours.size === 0) return null;
     throw new Error('No window could be opened.');
+  };
+  const open = async (address: string, place: Partial<Rectangle>): Promise<Target | null> => {
+    const targetId = await openTarget(address, place);
+    return targetId === null ? null : { targetId, session: await meet(targetId) };
   };
 
   return {

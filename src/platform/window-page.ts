@@ -1,10 +1,18 @@
 import type { CDPEvents } from 'puppeteer-core';
+import type { OpenedTarget } from './browser-runs.ts';
 import { capturePage } from './capture.ts';
-import { type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
+import { type DevtoolsSession, Gone, ignoreGone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
 import { silencePage } from './silence.ts';
+
+const LONGEST_LOAD_MS = 20_000;
+
+/** The page may be had all the same: the load was stopped, or it took too long. */
+export class LoadUnfinished extends Error {
+  override readonly name = 'LoadUnfinished';
+}
 
 interface PageSize {
   readonly width: number;
@@ -14,7 +22,7 @@ interface PageSize {
 /** The page of a window, as the browser shows it. */
 export interface WindowPage {
   readonly session: DevtoolsSession;
-  /** Fails when the page can't be had, and when it is lost before it has loaded. */
+  /** Fails with `LoadUnfinished`, when the page can't be had, and when it is lost before it has loaded. */
   load(address: string, scripts: PageConnection['scripts']): Promise<void>;
   /** The page's process ended, or the page itself is gone: ends a load that is going on. */
   lose(): void;
@@ -38,10 +46,13 @@ export interface PageListeners {
   mayClose(): boolean;
 }
 
-export async function attachPage(devtools: Devtools, targetId: string, listeners: PageListeners): Promise<WindowPage> {
-  const session = await devtools.attach(targetId);
+export async function attachPage(
+  { devtools, targetId, session }: OpenedTarget,
+  listeners: PageListeners,
+): Promise<WindowPage> {
   const milestones = new Set<string>();
   let loader: string | null = null;
+  let shownLoader = '';
   let loading: PromiseWithResolvers<void> | null = null;
   let scripts: readonly string[] = [];
   let lost = false;
@@ -52,11 +63,20 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
   const checkMilestones = () => {
     if (loader === null) return;
     if (milestones.delete(`load ${loader}`)) loading?.resolve();
+    if (milestones.delete(`stopped ${loader}`)) loading?.reject(new LoadUnfinished('The page stopped loading.'));
     if (milestones.delete(`firstPaint ${loader}`)) listeners.painted();
   };
   session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
-    if (frameId !== targetId || (name !== 'load' && name !== 'firstPaint')) return;
+    if (frameId !== targetId) return;
+    if (name === 'init') shownLoader = loaderId;
+    if (name !== 'load' && name !== 'firstPaint') return;
     milestones.add(`${name} ${loaderId}`);
+    checkMilestones();
+  });
+  // Also comes after "load", which has then been heard.
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId !== targetId) return;
+    milestones.add(`stopped ${shownLoader}`);
     checkMilestones();
   });
   session.on('Page.javascriptDialogOpening', ({ type, message }) => {
@@ -81,11 +101,17 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     scripts = added.map(({ identifier }) => identifier);
   };
 
+  const goTo = async (address: string) => {
+    const answer = await session.send('Page.navigate', { url: address });
+    if (!answer.errorText) return answer;
+    const Failure = answer.errorText === 'net::ERR_ABORTED' ? LoadUnfinished : Error;
+    throw new Failure(`${address} could not be loaded: ${answer.errorText}`);
+  };
+
   const navigate = async (address: string, loaded: Promise<void>) => {
     milestones.clear();
     loader = null;
-    const answer = await session.send('Page.navigate', { url: address });
-    if (answer.errorText) throw new Error(`${address} could not be loaded: ${answer.errorText}`);
+    const answer = await goTo(address);
     loader = answer.loaderId ?? null;
     checkMilestones();
     await loaded;
@@ -117,16 +143,26 @@ export async function attachPage(devtools: Devtools, targetId: string, listeners
     session,
     async load(address, newScripts) {
       const current = Promise.withResolvers<void>();
-      current.promise.catch(() => {});
       loading = current;
-      try {
+      const tooLong = new LoadUnfinished(`${address} took too long to load.`);
+      const impatience = setTimeout(() => current.reject(tooLong), LONGEST_LOAD_MS);
+      // Escape would stop the load, and there is nothing yet that a key or a click could be meant for.
+      const ignoreInput = (ignore: boolean) => session.send('Input.setIgnoreInputEvents', { ignore });
+      const work = async () => {
+        await ignoreInput(true);
         // A dead page does nothing at all until it is sent somewhere.
-        if (lost) await session.send('Page.navigate', { url: `${PAGE_ORIGIN}/start` });
+        if (lost) await goTo(`${PAGE_ORIGIN}/start`);
         lost = false;
         await exchangeScripts(newScripts);
         await navigate(address, current.promise);
+      };
+      try {
+        // A page that is lost or stuck may leave the browser's answer out for ever.
+        await Promise.all([work(), current.promise]);
       } finally {
+        clearTimeout(impatience);
         if (loading === current) loading = null;
+        await ignoreInput(false).catch(ignoreGone);
       }
     },
     lose() {

@@ -10,11 +10,12 @@ import { PAGE_ORIGIN } from './page-server.ts';
 import type { AppWindow, Rectangle, WindowOptions } from './platform.ts';
 import { isRefused } from './signal.ts';
 import { createWindowEvents, type WindowEvents } from './window-events.ts';
-import { attachPage, type WindowPage } from './window-page.ts';
+import { attachPage, LoadUnfinished, type WindowPage } from './window-page.ts';
 import { createWindowPlacement } from './window-placement.ts';
 import type { Wire } from './wire.ts';
 
 const SMALLEST_WINDOW = { width: 100, height: 100 };
+const KEEP_LOADING_MS = 60_000;
 
 /** What a window needs of the desktop that it stands on. */
 export interface WindowGround {
@@ -54,6 +55,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let zoom = options.zoom;
   let claimedKeys: readonly string[] = [];
   let lastLoad: Promise<void> = Promise.resolve();
+  /** The page died while the user worked in it. */
+  let hadFocus = false;
 
   const placement = createWindowPlacement(
     { bounds: { x: 0, y: 0, width, height }, state: shown === 'hidden' ? 'minimized' : 'normal' },
@@ -72,10 +75,10 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   const open = async (bounds: Partial<Rectangle>) => {
     // Every window is in sight until it is minimised: so one that is to be hidden opens small, and not on the projector.
     const isHidden = placement.now().state === 'minimized';
-    const { devtools, targetId } = await ground.openTarget(options, isHidden ? SMALLEST_WINDOW : bounds);
-    const native = await findNativeWindow(devtools, targetId);
+    const target = await ground.openTarget(options, isHidden ? SMALLEST_WINDOW : bounds);
+    const native = await findNativeWindow(target.devtools, target.targetId);
     await placement.adopt(native, bounds);
-    const opened = await attachPage(devtools, targetId, {
+    const opened = await attachPage(target, {
       painted: events.painted.emit,
       mayClose: () => !isRefused(events.closeRequested, {}),
     });
@@ -89,20 +92,37 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       await opened.close();
       throw new Gone('The window was closed while it was opening.');
     }
-    current = { targetId, page: opened };
+    current = { targetId: target.targetId, page: opened };
   };
-  const load = async () => {
+  const loadOnce = async () => {
     if (!alive) throw new Error('The window is closed.');
     if (!current) await open(placement.now().bounds);
     disconnect();
     connection = ground.connect(window, options);
     window.setClaimedKeys(claimedKeys);
     await page().load(`${PAGE_ORIGIN}/${options.page}`, connection.scripts);
+    // Else the window has the keyboard, but its new page doesn't.
+    if (hadFocus) await window.focus();
+    hadFocus = false;
+  };
+  const load = async () => {
+    const deadline = performance.now() + KEEP_LOADING_MS;
+    for (;;) {
+      try {
+        return await loadOnce();
+      } catch (error) {
+        if (!(error instanceof LoadUnfinished) || performance.now() > deadline) throw error;
+      }
+    }
+  };
+  /** The window that had the keyboard may close meanwhile: then there is nobody to give it back to. */
+  const giveKeyboardTo = async (other: AppWindow | null) => {
+    if (other?.alive) await other.focus().catch(ignoreGone);
   };
   /** A window that comes up takes the keyboard, wanted or not. */
   const appear = async (state: WindowState, focus: boolean) => {
     const focused = focus ? window : ground.focusedWindow();
-    const giveBack = async () => focused?.focus();
+    const giveBack = () => giveKeyboardTo(focused);
     await placement.setState(state, giveBack);
     // Some window managers give it only to a window that stands.
     await giveBack();
@@ -211,7 +231,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       // Every window that opens takes the focus, also one that is hidden at once.
       const focused = shown === 'focused' ? window : ground.focusedWindow();
       await open({ width, height, ...position });
-      await focused?.focus();
+      await giveKeyboardTo(focused);
     },
     observe: placement.observe,
     takeFacts(next) {
@@ -220,6 +240,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     pageGone(browserLost) {
       if (browserLost && destroying) return gone();
       if (!alive) return;
+      hadFocus = window.focused;
       current?.page.lose();
       if (browserLost) {
         current = null;

@@ -54,6 +54,8 @@ beforeAll(async () => {
     'host.html': `<meta http-equiv="Content-Security-Policy" content="connect-src 'self'; script-src 'none'"><title>Host</title>`,
     'display.html':
       '<title>Display</title><body style="margin:0"><video style="width:100vw" src="/qmr-media/play/a%20b"></video>',
+    // As Escape does at the worst moment.
+    'stopped.html': `<title>Stopped</title><script>if (!sessionStorage.tried) { sessionStorage.tried = 1; stop(); }</script>`,
     'links.html': `<title>Links</title><a id="away" href="/host.html">Away</a><a id="new" target="_blank" href="https://example.com/">New</a>`,
   });
   runtime.desktop.serveMedia(serveSong);
@@ -255,6 +257,22 @@ test('a page whose process died, and a browser that died, come back', async () =
   expect(await (await runtime.pageAt('/host.html')).title()).toBe('Host');
   expect([host.visible, display.visible, display.bounds().x]).toEqual([true, false, 1920]);
   stop();
+});
+
+test('a page whose loading was stopped is loaded again', async () => {
+  const window = await runtime.open({ page: 'stopped.html' });
+  const page = await runtime.pageAt('/stopped.html');
+  expect(await page.evaluate(() => [sessionStorage.tried, document.title])).toEqual(['1', 'Stopped']);
+  await window.destroy();
+});
+
+test('a window comes up although the one that had the focus closes in the same moment', async () => {
+  const display = await runtime.open({ page: 'links.html', shown: 'hidden' });
+  const splash = await runtime.open({ page: 'host.html' });
+  await vi.waitFor(() => expect(splash.focused).toBe(true), 20_000);
+  await Promise.all([display.show(false), splash.destroy()]);
+  expect(display.visible).toBe(true);
+  await display.destroy();
 });
 
 test('all sound of a page can be ended', async () => {

@@ -55,8 +55,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let zoom = options.zoom;
   let claimedKeys: readonly string[] = [];
   let lastLoad: Promise<void> = Promise.resolve();
-  /** The page died while the user worked in it. */
-  let hadFocus = false;
+  /** The next page is to have the keyboard, which the window alone doesn't give it. */
+  let pageWantsFocus = shown === 'focused';
 
   const placement = createWindowPlacement(
     { bounds: { x: 0, y: 0, width, height }, state: shown === 'hidden' ? 'minimized' : 'normal' },
@@ -101,9 +101,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     connection = ground.connect(window, options);
     window.setClaimedKeys(claimedKeys);
     await page().load(`${PAGE_ORIGIN}/${options.page}`, connection.scripts);
-    // Else the window has the keyboard, but its new page doesn't.
-    if (hadFocus) await window.focus();
-    hadFocus = false;
+    if (pageWantsFocus) await window.focus();
+    pageWantsFocus = false;
   };
   const load = async () => {
     const deadline = performance.now() + KEEP_LOADING_MS;
@@ -240,7 +239,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     pageGone(browserLost) {
       if (browserLost && destroying) return gone();
       if (!alive) return;
-      hadFocus = window.focused;
+      pageWantsFocus ||= window.focused;
       current?.page.lose();
       if (browserLost) {
         current = null;

@@ -235,7 +235,7 @@ test.each<[string, string, (content: Buffer, pageOf: (table: string) => number) 
   db.close();
   writeFileSync(filename, damaged);
   await expect(Store.openForHost(filename)).rejects.toThrow(
-    `${finding} Put a saved session in its place, then reopen the app. File: ${filename}`,
+    `${finding} Put a saved session in its place, then reopen the app.`,
   );
   expect(readFileSync(filename).equals(damaged)).toBe(true);
 });

@@ -32,17 +32,17 @@ export async function openHostShowDatabase(filename: string): Promise<DatabaseSy
   } catch (failure) {
     // Closing takes back what isn't committed.
     db.close();
-    throw told(failure, filename);
+    throw told(failure);
   }
 }
 
-/** The failure as the host should read it. */
-function told(failure: unknown, filename: string): unknown {
+/** The failure as the host should read it, but for the name of the file. */
+function told(failure: unknown): unknown {
   const code = failure instanceof Error && 'errcode' in failure ? Number(failure.errcode) & 0xff : null;
   if (code === NOT_A_DATABASE) return new Refusal('This is not a recognizable show database.');
   if (code !== CORRUPT && !(failure instanceof DamagedShow)) return failure;
   const finding = failure instanceof DamagedShow ? failure.message : DAMAGED;
-  return new Refusal(`${finding} Put a saved session in its place, then reopen the app. File: ${filename}`);
+  return new Refusal(`${finding} Put a saved session in its place, then reopen the app.`);
 }
 
 async function backUpBeforeUpgrade(filename: string, version: number): Promise<void> {

@@ -52,6 +52,8 @@ export function Dialog({
 
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    // It closes the open list of a select.
+    if (event.target instanceof HTMLOptionElement) return;
     event.preventDefault();
     onCancel?.();
   };

@@ -1,15 +1,24 @@
-import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import styles from './field.module.css';
 
 interface FieldProps {
   readonly label: ReactNode;
 }
 
-export function TextField({ label, ...rest }: FieldProps & ComponentProps<'input'>) {
+interface TextFieldProps extends FieldProps, ComponentProps<'input'> {
+  /** What stands in it was refused: it is marked and gets the focus. */
+  readonly refused?: boolean;
+}
+
+export function TextField({ label, refused = false, ...rest }: TextFieldProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (refused) field.current?.focus();
+  }, [refused]);
   return (
     <label className={styles.field}>
       {label}
-      <input className={styles.control} {...rest} />
+      <input ref={field} className={styles.control} aria-invalid={refused || undefined} {...rest} />
     </label>
   );
 }

@@ -14,7 +14,7 @@ export function Tooltip({ text, children }: TooltipProps) {
   const [focused, setFocused] = useState(false);
   const [dismissed, setDismissed] = useState(false);
   const wrapper = useRef<HTMLSpanElement>(null);
-  const touched = useRef(false);
+  const pressed = useRef(false);
   const id = useId();
   const shown = (hovered || focused) && !dismissed && text !== '';
   const descriptions = [children.props['aria-describedby'], shown ? id : undefined].filter(Boolean).join(' ');
@@ -31,15 +31,17 @@ export function Tooltip({ text, children }: TooltipProps) {
     <span
       ref={wrapper}
       className={styles.wrapper}
-      onPointerEnter={({ pointerType }) => {
-        touched.current = pointerType === 'touch';
-        enter(setHovered);
-      }}
+      onPointerEnter={() => enter(setHovered)}
       onPointerLeave={() => setHovered(false)}
-      // It has said what the button does, and would lie over what comes of it.
-      onPointerDown={() => setDismissed(true)}
-      // A finger can't point at what it doesn't press.
-      onFocus={({ target }) => (touched.current || target.matches(':focus-visible')) && enter(setFocused)}
+      onPointerDown={({ pointerType }) => {
+        // It would lie over what comes of the press. A finger can't point, so what it presses shows its tip.
+        setDismissed(true);
+        pressed.current = pointerType !== 'touch';
+      }}
+      onPointerUp={() => {
+        pressed.current = false;
+      }}
+      onFocus={() => pressed.current || enter(setFocused)}
       onBlur={leaveFocus}
     >
       {cloneElement(children, { 'aria-describedby': descriptions || undefined })}

@@ -87,6 +87,8 @@ test('the set-up takes letters again after a dialog above it was closed', async 
   await page.waitForSelector('dialog input:not([type=search]):focus');
   await page.keyboard.type('ve');
   expect(await page.$eval('dialog input', (field) => field.value)).toBe('Live');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[placeholder="your-brand"][aria-invalid=true]:focus');
 });
 
 test('a press with the mouse leaves the focus where it was', async () => {

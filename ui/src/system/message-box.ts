@@ -76,15 +76,15 @@ function drawSign({ kind, picture }: DrawnMessageBox): Element | null {
 }
 
 /**
- * In one row, with the main button last. Answers that are too many or too long for that stand below each other, in the
- * order of the question. Returns them as they stand.
+ * Yes and no stand in one row, with the main button last. Several answers keep the order of the question, below each
+ * other when they are too long for a row. Returns them as they stand.
  */
 function arrange(buttons: readonly HTMLElement[], main: number): readonly HTMLElement[] {
   const [first] = buttons;
   const inOneRow = buttons.every((button) => button.offsetTop === first?.offsetTop);
   first?.parentElement?.classList.toggle('stacked', !inOneRow);
   const last = buttons[main];
-  if (!inOneRow || !last) return buttons;
+  if (!inOneRow || !last || buttons.length > 2) return buttons;
   last.parentElement?.append(last);
   return [...buttons.filter((button) => button !== last), last];
 }

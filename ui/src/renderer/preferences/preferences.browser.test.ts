@@ -56,7 +56,7 @@ test('by keyboard alone a preference is found by a word, changed, saved, and act
   await page.keyboard.type('colour');
   expect(await openSections()).toEqual(['Appearance']);
   await tabTo('Accent Color');
-  await page.keyboard.press('ArrowDown');
+  for (const key of ['Space', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
   await tabTo('Save preferences');
   await page.keyboard.press('Enter');
   await closed();

@@ -18,6 +18,7 @@ export function HostSetupDialog() {
   const offersLocalControl = bridge.getLocalControlStatus !== undefined && !navigator.platform.startsWith('Win');
   const [localControlEnabled, setLocalControl] = useState(true);
   const [message, setMessage] = useState('');
+  const [refused, setRefused] = useState<'name' | 'handle' | null>(null);
   const [saving, setSaving] = useState(false);
 
   const submit = async () => {
@@ -26,6 +27,7 @@ export function HostSetupDialog() {
     const hostHandle = handle.trim().toLowerCase();
     const problem = melvaneName === '' ? 'Enter your DJ or brand name.' : validateSessionSlug(hostHandle);
     setMessage(problem ?? '');
+    setRefused(problem === null ? null : melvaneName === '' ? 'name' : 'handle');
     if (problem) return;
     setSaving(true);
     try {
@@ -48,6 +50,7 @@ export function HostSetupDialog() {
         required
         label="DJ or brand name"
         maxLength={120}
+        refused={refused === 'name'}
         value={name}
         onChange={(event) => setName(event.target.value)}
       />
@@ -57,6 +60,7 @@ export function HostSetupDialog() {
         minLength={3}
         maxLength={48}
         placeholder="your-brand"
+        refused={refused === 'handle'}
         autoCapitalize="none"
         spellCheck={false}
         value={handle}

@@ -64,7 +64,9 @@ export function actionOfKey(
 /** A slider takes the keys that move it, and no letters. */
 function isInField(target: Element, key: string): boolean {
   if (target.matches('input[type=range]')) return SLIDER_KEYS.includes(key);
-  return target.matches('input, textarea, select') || (target instanceof HTMLElement && target.isContentEditable);
+  return (
+    target.matches('input, textarea, select, option') || (target instanceof HTMLElement && target.isContentEditable)
+  );
 }
 
 export function listenToKeys(host: Host): void {

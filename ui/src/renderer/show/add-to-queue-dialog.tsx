@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
@@ -19,9 +19,16 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
   const [partnerId, setPartnerId] = useState('');
   const [newName, setNewName] = useState('');
   const { submitting, problem, submit } = useSubmission();
+  const isNew = singerId === NEW_SINGER;
+  const nameField = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!isNew) return;
+    // The list of singers takes the focus back when it closes.
+    const frame = requestAnimationFrame(() => nameField.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [isNew]);
   if (!version) return null;
 
-  const isNew = singerId === NEW_SINGER;
   const close = () => host.closeDialog('addToQueue');
   const chooseSinger = (id: string) => {
     setSingerId(id);
@@ -62,7 +69,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
       </SingerField>
       {isNew && (
         <TextField
-          autoFocus
+          ref={nameField}
           required
           label="New singer name"
           maxLength={100}

@@ -107,7 +107,8 @@ test('a new singer stays chosen when the request is refused, and the next try ta
   await page.locator('main [role=option]').click();
   await page.keyboard.press('Enter');
   await page.waitForSelector('dialog select');
-  await page.select('dialog select', 'new singer');
+  for (const key of ['Space', 'End', 'Enter'] as const) await page.keyboard.press(key);
+  await page.waitForSelector('dialog input:focus');
   await page.keyboard.type('Wilhelmina');
 
   await allow(['version-4']);

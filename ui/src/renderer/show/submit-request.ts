@@ -1,6 +1,8 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
 import type { Host } from '../host.ts';
 
+export const FILE_UNAVAILABLE = 'The source file is unavailable. Relink it in Song Library before queueing.';
+
 /** Who sings: a singer of the show, nobody yet (null), or someone who is added on the way. */
 export type SingerChoice = { readonly singerId: string | null } | { readonly newSingerName: string };
 
@@ -42,9 +44,7 @@ export interface QueuedSong {
 /** Puts a song of the library into the queue and says so. */
 export async function submitAddToQueue({ bridge, state, notices }: Host, song: QueuedSong): Promise<void> {
   const { versionId, choice, partnerId, singerCreated } = song;
-  if (state.current.missingMedia.has(versionId)) {
-    throw new Error('The source file is unavailable. Relink it in Song Library before queueing.');
-  }
+  if (state.current.missingMedia.has(versionId)) throw new Error(FILE_UNAVAILABLE);
   const reply = await submitRequestWithSinger(choice, {
     createSingerId: () => crypto.randomUUID(),
     addSinger: (singer) => bridge.command({ type: 'addSinger', singer }),

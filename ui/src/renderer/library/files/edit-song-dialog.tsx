@@ -27,6 +27,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [isDuet, setIsDuet] = useState(version.isDuet ?? false);
   const [tags, setTags] = useState(version.hostAnnotations?.tags.join(', ') ?? '');
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
+  const [refused, setRefused] = useState<'tags' | 'notes' | null>(null);
   const { submitting: saving, problem, submit } = useSubmission();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
@@ -34,9 +35,11 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const close = () => closeDialog('editSong');
   const save = () => {
     if (!canSave) return;
+    setRefused(null);
     void submit(async () => {
       const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
       if (hostAnnotations === null) {
+        setRefused(parseHostSongAnnotations({ tags: tagsIn(tags), notes: '' }) ? 'notes' : 'tags');
         throw new Error('Enter up to 32 tags of 80 characters each, and use plain text for notes.');
       }
       const reply = await bridge.command({
@@ -79,6 +82,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
             help="Separate tags with commas or new lines. You can use words or phrases."
             rows={2}
             maxLength={2624}
+            aria-invalid={refused === 'tags'}
             value={tags}
             disabled={saving}
             onChange={(event) => setTags(event.target.value)}
@@ -88,6 +92,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
             help="Visible only in the desktop host library."
             rows={3}
             maxLength={3000}
+            aria-invalid={refused === 'notes'}
             value={notes}
             disabled={saving}
             onChange={(event) => setNotes(event.target.value)}

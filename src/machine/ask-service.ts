@@ -1,0 +1,131 @@
+export interface ServiceQuestion {
+  readonly address: string;
+  readonly method: 'GET' | 'POST';
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string | null;
+  /** From the first step to the last byte of the reply. */
+  readonly longestMs: number;
+  readonly signal: AbortSignal | null;
+  /** Null: the service may not send us elsewhere. */
+  readonly redirects: { readonly most: number; approve(address: URL): boolean } | null;
+}
+
+export type ServiceFailure = 'cancelled' | 'too-long' | 'unreachable' | 'redirect' | 'type' | 'length' | 'text';
+
+export class ServiceError extends Error {
+  override readonly name = 'ServiceError';
+  readonly reason: ServiceFailure;
+
+  constructor(reason: ServiceFailure, cause: unknown = null) {
+    super(`The service's reply can't be used: ${reason}`, { cause });
+    this.reason = reason;
+  }
+}
+
+const REDIRECTS = [301, 302, 303, 307, 308];
+/** All that another origin gets of our headers: the others may hold what only this service may know. */
+const HARMLESS_HEADERS = /^(accept(-.*)?|user-agent)$/i;
+
+/**
+ * Asks an outside service, without cookies. Any status is a reply: the caller judges it, reads the body within the bounds
+ * that it names, and disposes of the reply (`await using`), which ends what is still arriving.
+ */
+export async function askService({ signal, redirects, ...question }: ServiceQuestion): Promise<ServiceReply> {
+  const deadline = AbortSignal.timeout(question.longestMs);
+  const ends = signal ? AbortSignal.any([deadline, signal]) : deadline;
+  const failureOf = (error: unknown): ServiceError => {
+    if (signal?.aborted) return new ServiceError('cancelled', error);
+    if (deadline.aborted) return new ServiceError('too-long', error);
+    return error instanceof ServiceError ? error : new ServiceError('unreachable', error);
+  };
+  try {
+    let address = new URL(question.address);
+    let headers = question.headers;
+    for (let followed = 0; ; followed += 1) {
+      const { method, body } = question;
+      const response = await fetch(address, { method, headers, body, redirect: 'manual', signal: ends });
+      if (!REDIRECTS.includes(response.status)) return new ServiceReply(response, failureOf);
+      await response.body?.cancel();
+      const next = URL.parse(response.headers.get('location') ?? '', address);
+      if (!next || !redirects || method !== 'GET' || followed >= redirects.most) throw new ServiceError('redirect');
+      if (next.username !== '' || next.password !== '' || !redirects.approve(next)) throw new ServiceError('redirect');
+      if (next.origin !== address.origin) {
+        headers = Object.fromEntries(Object.entries(headers).filter(([name]) => HARMLESS_HEADERS.test(name)));
+      }
+      address = next;
+    }
+  } catch (error) {
+    throw failureOf(error);
+  }
+}
+
+export interface ReplyBounds {
+  /** Such as "application/json". */
+  readonly types: readonly string[];
+  /** In bytes. */
+  readonly largest: number;
+}
+
+export class ServiceReply implements AsyncDisposable {
+  readonly status: number;
+  readonly headers: Headers;
+  readonly #body: ReadableStream<Uint8Array> | null;
+  readonly #failureOf: (error: unknown) => ServiceError;
+
+  constructor({ status, headers, body }: Response, failureOf: (error: unknown) => ServiceError) {
+    this.status = status;
+    this.headers = headers;
+    this.#body = body;
+    this.#failureOf = failureOf;
+  }
+
+  /** Hands on the body as it arrives, and waits for whoever takes it. */
+  async read({ types, largest }: ReplyBounds, take: (part: Uint8Array) => void | Promise<void>): Promise<void> {
+    const type = this.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
+    if (!types.includes(type)) throw new ServiceError('type');
+    if (Number(this.headers.get('content-length') ?? 0) > largest) throw new ServiceError('length');
+    const parts = this.#body?.values() ?? [];
+    let length = 0;
+    for await (const part of this.#arriving(parts)) {
+      length += part.length;
+      if (length > largest) throw new ServiceError('length');
+      await take(part);
+    }
+  }
+
+  async text(bounds: ReplyBounds): Promise<string> {
+    const decoder = new TextDecoder('utf-8', { fatal: true });
+    let text = '';
+    try {
+      await this.read(bounds, (part) => {
+        text += decoder.decode(part, { stream: true });
+      });
+      return text + decoder.decode();
+    } catch (error) {
+      throw error instanceof TypeError ? new ServiceError('text', error) : error;
+    }
+  }
+
+  async json(bounds: ReplyBounds): Promise<unknown> {
+    const text = await this.text(bounds);
+    try {
+      return JSON.parse(text);
+    } catch (error) {
+      throw new ServiceError('text', error);
+    }
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    // What has been read, or has failed, has nothing more to end.
+    if (this.#body && !this.#body.locked) await this.#body.cancel().catch(() => {});
+  }
+
+  /** Only a failure on the way is the service's; what the taker throws stays as it is. */
+  async *#arriving(parts: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    try {
+      yield* parts;
+    } catch (error) {
+      throw this.#failureOf(error);
+    }
+  }
+}

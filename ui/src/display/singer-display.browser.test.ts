@@ -211,6 +211,37 @@ test.for([
   }
 });
 
+test('the words of a song keep their room, who sings is never cut, and between songs the next singer is the largest', async () => {
+  const { page } = display;
+  const duet = 'Maximiliana Featheringstone-Okonkwo & Ines Vaara-Lindqvist';
+  const looks = () =>
+    page.evaluate(async () => {
+      await document.fonts.ready;
+      const size = (selector: string) => {
+        const found = document.querySelector(selector);
+        return found ? Number.parseFloat(getComputedStyle(found).fontSize) : 0;
+      };
+      const plate = document.querySelector('footer .plate')?.getBoundingClientRect();
+      const singers = document.querySelector('.caption b')?.getBoundingClientRect();
+      return {
+        top: (plate?.top ?? 0) / innerHeight,
+        singersFit: !!plate && !!singers && singers.left >= plate.left && singers.right <= plate.right,
+        nextSinger: size('.next b'),
+        venue: size('h1'),
+      };
+    });
+  for (const singer of ['Mo', 'Ottoline Marsh & Dae-ho Lim', duet]) {
+    await display.show(displayState({ playback: playing({ singer, title }), next: [duet, 'Mo', 'さくら'] }));
+    const { top, singersFit } = await looks();
+    expect([singer, top > 0.85, singersFit]).toEqual([singer, true, true]);
+  }
+  for (const singer of ['Mo', duet]) {
+    await display.show(displayState({ next: [singer, 'さくら'], logo: LOGO }));
+    const { nextSinger, venue } = await looks();
+    expect(nextSinger).toBeGreaterThan(1.3 * venue);
+  }
+});
+
 test('the look that the host chose goes with the last state before the application ends', async () => {
   const look = () =>
     display.page.evaluate(() => ({

@@ -32,6 +32,18 @@ Object.assign(globalThis, {
   qmr: members,
   /** For tests: what the application's menu would ask of the window. */
   chooseFromMenu: (action: string) => push(shell.onAppAction, action),
+  /** For tests: as an import does. */
+  addSongs(titles: readonly string[]) {
+    const versions = titles.map((title) => ({ id: title, title, artist: 'Late Arrivals', rating: 'clean' as const }));
+    state = { ...state, revision: state.revision + 1, versions: [...state.versions, ...versions] };
+    push(show.subscribe, state);
+  },
+  removeSongs(titles: readonly string[]) {
+    perform({
+      type: 'removeLocalVersions',
+      ids: state.versions.flatMap((v) => (titles.includes(v.title) ? v.id : [])),
+    });
+  },
 });
 
 const shows: Readonly<Record<string, () => ShowState>> = {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { type ChoicePlace, LongList, type LongListProps, rowOf } from './long-list.tsx';
 
-export interface ChoiceListProps<Item> extends Omit<LongListProps, 'current' | 'followed' | 'row'> {
+export interface ChoiceListProps<Item> extends Omit<LongListProps, 'current' | 'followed' | 'row' | 'rowId'> {
   readonly items: readonly Item[];
   /** Empty: none. */
   readonly chosenId: string;
@@ -22,6 +22,7 @@ export function ChoiceList<Item extends { readonly id: string }>(props: ChoiceLi
   };
   return (
     <LongList
+      rowId={(index) => items[index]?.id}
       current={current}
       followed={chosen < 0 ? null : chosen}
       // From nowhere it comes when the row that had it is gone, or the window was left: nobody has chosen this one.

@@ -1,17 +1,30 @@
-import { type ComponentProps, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { classNames } from './class-names.ts';
 import styles from './drawn-rows.module.css';
 import { seenPartOf, useSeenPart } from './seen-part.ts';
-import { type RowPlaces, rowsToDraw } from './visible-rows.ts';
+import { useSteadyRows } from './steady-rows.ts';
+import { findRow, type RowId, type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
 export interface RowFocus {
   /** Brings the row, or its first control, into view and gives it the focus. Beyond the ends: the first or the last one. */
   focusRow(index: number): void;
+  /** The list no longer keeps a row where it is, until the hand comes back to it. */
+  letGo(): void;
 }
 
 export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 'ref'> {
   readonly places: RowPlaces;
+  readonly rowId: RowId;
   /** Drawn wherever it lies, as is the row that holds the focus; null: none. */
   readonly kept: number | null;
   /** Draws one row: an element with `data-row={index}` and the style `{ top }`. */
@@ -20,21 +33,28 @@ export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 
 }
 
 /**
- * The rows of a long list that can be seen, wherever the list lies in what scrolls. When the row with the focus goes, the
- * focus goes on to the row that takes its place.
+ * The rows of a long list that can be seen, wherever the list lies in what scrolls. The row under the hand stays where it
+ * is when others come or go. When the row with the focus goes, the focus goes on to the row that takes its place.
  */
-export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnRowsProps) {
+export function DrawnRows({ places, rowId, kept, row, ref, className, ...rest }: DrawnRowsProps) {
   const list = useRef<HTMLUListElement>(null);
+  const { held, letGo, lastId } = useSteadyRows(list, places, rowId);
   const seen = useSeenPart(list, places);
-  const [focusedRow, setFocusedRow] = useState<number | null>(null);
+  const [lastFocused, setLastFocused] = useState<{ readonly index: number; readonly id: string | undefined } | null>(
+    null,
+  );
+  const focusedRow =
+    lastFocused && (findRow(rowId, places.count, lastFocused.id, lastFocused.index) ?? lastFocused.index);
+  const firstClicked = useRef<string | undefined>(undefined);
   const focused = useRef<FocusedControl | null>(null);
   const drawnRow = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
 
   useImperativeHandle(ref, () => ({
+    letGo,
     focusRow(index) {
       const wanted = Math.max(0, Math.min(index, places.count - 1));
       focused.current = null;
-      flushSync(() => setFocusedRow(wanted));
+      flushSync(() => setLastFocused({ index: wanted, id: rowId(wanted) }));
       const element = drawnRow(wanted);
       element?.scrollIntoView({ block: 'nearest' });
       const target = element?.hasAttribute('tabindex') ? element : element && controlsOf(element)[0];
@@ -45,11 +65,16 @@ export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnR
     // React tells nothing of a focus that moves while it changes the page.
     const note = ({ target }: FocusEvent) => {
       focused.current = focusedControl(list.current, target);
-      setFocusedRow(focused.current && placeOf(focused.current.row));
+      const index = focused.current && placeOf(focused.current.row);
+      const id = index === null ? undefined : lastId(index);
+      setLastFocused((last) => {
+        if (index === null) return null;
+        return last?.index === index && last.id === id ? last : { index, id };
+      });
     };
     document.addEventListener('focusin', note);
     return () => document.removeEventListener('focusin', note);
-  }, []);
+  }, [lastId]);
   useEffect(() => {
     const lost = focused.current;
     if (!lost || lost.element.isConnected || !list.current || places.count === 0) return;
@@ -61,9 +86,23 @@ export function DrawnRows({ places, kept, row, ref, className, ...rest }: DrawnR
     else if (next) controlsOf(next)[lost.control]?.focus();
   });
 
+  /** The second click of a double-click is meant for the row of the first, which may have gone. */
+  const guardClick = (event: MouseEvent) => {
+    const clicked = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-row]') : null;
+    const id = clicked ? rowId(placeOf(clicked)) : undefined;
+    if (event.detail < 2) firstClicked.current = id;
+    else if (id !== firstClicked.current) event.stopPropagation();
+  };
   return (
-    <ul ref={list} className={classNames(styles.rows, className)} style={{ height: places.height }} {...rest}>
-      {rowsToDraw(places, seen, [kept, focusedRow]).map((index) => row(index, places.top(index)))}
+    <ul
+      ref={list}
+      className={classNames(styles.rows, className)}
+      style={{ height: places.height }}
+      onClickCapture={guardClick}
+      onDoubleClickCapture={guardClick}
+      {...rest}
+    >
+      {rowsToDraw(places, seen, [kept, focusedRow, held]).map((index) => row(index, places.top(index)))}
     </ul>
   );
 }

@@ -11,15 +11,16 @@ import {
 import { classNames } from './class-names.ts';
 import { DrawnRows, type RowFocus } from './drawn-rows.tsx';
 import styles from './long-list.module.css';
-import type { RowPlaces } from './visible-rows.ts';
+import type { RowId, RowPlaces } from './visible-rows.ts';
 
-export interface LongListHandle extends RowFocus {
+export interface LongListHandle extends Pick<RowFocus, 'focusRow'> {
   scrollToTop(): void;
 }
 
 export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 'ref'> {
   readonly label: string;
   readonly places: RowPlaces;
+  readonly rowId: RowId;
   /** The row that Tab leads to. */
   readonly current: number;
   /** Stays in view when it gets another place, unless the host has scrolled away from it; null: none. */
@@ -35,13 +36,29 @@ export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 
 
 /** A list of any length to choose from, worked with by arrow keys. It scrolls in itself. */
 export function LongList(props: LongListProps) {
-  const { label, places, current, followed = null, row, head, onMove, onKeyDown, className, ref, ...rest } = props;
+  const {
+    label,
+    places,
+    rowId,
+    current,
+    followed = null,
+    row,
+    head,
+    onMove,
+    onKeyDown,
+    className,
+    ref,
+    ...rest
+  } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const rows = useRef<RowFocus>(null);
   useStayInView(scroller, followed === null ? null : places.top(followed));
   useImperativeHandle(ref, () => ({
     focusRow: (index) => rows.current?.focusRow(index),
-    scrollToTop: () => scroller.current?.scrollTo({ top: 0 }),
+    scrollToTop() {
+      rows.current?.letGo();
+      scroller.current?.scrollTo({ top: 0 });
+    },
   }));
 
   const keyDown = (event: KeyboardEvent<HTMLDivElement>) => {
@@ -66,7 +83,7 @@ export function LongList(props: LongListProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
     <div ref={scroller} className={classNames(styles.scroller, className)} onKeyDown={keyDown} {...rest}>
       {head && <div className={styles.head}>{head}</div>}
-      <DrawnRows ref={rows} role="listbox" aria-label={label} places={places} kept={current} row={row} />
+      <DrawnRows ref={rows} role="listbox" aria-label={label} places={places} rowId={rowId} kept={current} row={row} />
     </div>
   );
 }

@@ -47,7 +47,7 @@ export function seenPartOf(element: Element): SeenPart {
   };
 }
 
-function scrollerOf(element: Element): Element {
+export function scrollerOf(element: Element): Element {
   const { parentElement } = element;
   if (!parentElement) return element;
   return getComputedStyle(parentElement).overflowY === 'visible' ? scrollerOf(parentElement) : parentElement;

@@ -7,6 +7,19 @@ export interface RowPlaces {
   at(offset: number): number;
 }
 
+/** What tells the row from all others, wherever it lies; undefined: there is no such row. */
+export type RowId = (index: number) => string | undefined;
+
+/** Where the row lies now, looked for from its last place on; null: it has gone. */
+export function findRow(rowId: RowId, count: number, id: string | undefined, last: number): number | null {
+  if (id === undefined) return null;
+  for (let away = 0; away <= Math.max(last, count - 1 - last); away += 1) {
+    if (last + away < count && rowId(last + away) === id) return last + away;
+    if (last - away >= 0 && last - away < count && rowId(last - away) === id) return last - away;
+  }
+  return null;
+}
+
 export function evenRows(count: number, rowHeight: number): RowPlaces {
   return {
     count,

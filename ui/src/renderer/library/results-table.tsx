@@ -116,6 +116,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
         label="Songs"
         className={classNames(styles.list, rows.length === 0 && styles.empty)}
         places={places}
+        rowId={(index) => rows[index]?.id}
         current={current}
         onMove={selectPlace}
         onScroll={({ currentTarget }) => seen.look(currentTarget.scrollTop)}

@@ -51,6 +51,7 @@ function MissingSongRequestList({ items, updatingId, onUpdate }: MissingSongRequ
   return (
     <DrawnRows
       places={evenRows(items.length, ROW_HEIGHT)}
+      rowId={(index) => items[index]?.id}
       kept={null}
       row={(index, top) => {
         const item = items[index];

@@ -37,6 +37,7 @@ function PendingRequests() {
     <DrawnRows
       aria-label="Requests waiting for review"
       places={evenRows(pending.length, ROW_HEIGHT)}
+      rowId={(index) => pending[index]?.id}
       kept={null}
       row={(index, top) => {
         const request = pending[index];

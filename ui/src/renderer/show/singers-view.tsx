@@ -92,6 +92,7 @@ function SingerList() {
       ref={rows}
       aria-label="Singers in this show"
       places={evenRows(singers.length, SINGER_ROW_HEIGHT)}
+      rowId={(index) => singers[index]?.id}
       kept={null}
       row={(index, top) => {
         const singer = singers[index];

@@ -50,7 +50,10 @@ export function DrawnRows({ places, rowId, kept, row, ref, className, ...rest }:
   const drawnRow = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
 
   useImperativeHandle(ref, () => ({
-    letGo,
+    letGo() {
+      letGo();
+      setLastFocused((last) => last && { index: last.index, id: undefined });
+    },
     focusRow(index) {
       const wanted = Math.max(0, Math.min(index, places.count - 1));
       focused.current = null;

@@ -110,26 +110,28 @@ const VISIBLE_PIXELS = 0.5;
 function scrollBy(list: HTMLElement, distance: number, withGaps: boolean): void {
   if (Math.abs(distance) < VISIBLE_PIXELS) return;
   const scroller = scrollerOf(list);
-  const gap = Math.min(gapOf(list, 'marginTop'), Math.max(0, distance));
-  if (gap > 0) widenGap(list, 'marginTop', -gap);
-  const before = scroller.scrollTop;
-  scroller.scrollTop += distance - gap;
-  const left = distance - gap - (scroller.scrollTop - before);
-  if (!withGaps || Math.abs(left) < VISIBLE_PIXELS) return;
-  widenGap(list, left < 0 ? 'marginTop' : 'marginBottom', Math.abs(left));
-  if (left > 0) scroller.scrollTop += left;
+  const above = gapAbove(list);
+  const closing = Math.min(above, Math.max(0, distance));
+  if (closing > 0) list.style.marginTop = `${above - closing}px`;
+  const wanted = scroller.scrollTop + distance - closing;
+  scroller.scrollTop = wanted;
+  if (!withGaps || Math.abs(wanted - scroller.scrollTop) < VISIBLE_PIXELS) return;
+  if (wanted < 0) {
+    list.style.marginTop = `${above - wanted}px`;
+    return;
+  }
+  // With more than it can hold, the scroller tells how high its content is.
+  const { clientHeight } = scroller;
+  list.style.marginBottom = `${clientHeight}px`;
+  const content = scroller.scrollHeight - clientHeight;
+  list.style.marginBottom = `${wanted + clientHeight - content}px`;
+  scroller.scrollTop = wanted;
 }
 
-type Gap = 'marginTop' | 'marginBottom';
-
-const gapOf = (list: HTMLElement, side: Gap): number => Number.parseFloat(list.style[side]) || 0;
-
-function widenGap(list: HTMLElement, side: Gap, by: number): void {
-  list.style[side] = `${gapOf(list, side) + by}px`;
-}
+const gapAbove = (list: HTMLElement): number => Number.parseFloat(list.style.marginTop) || 0;
 
 function closeGaps(list: HTMLElement): void {
-  const above = gapOf(list, 'marginTop');
+  const above = gapAbove(list);
   list.style.marginTop = '';
   list.style.marginBottom = '';
   if (above > 0) scrollerOf(list).scrollTop -= above;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { clickAgain } from '../../../../test/host-page/click-again.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -222,4 +223,47 @@ test('no file is read for songs that pass by quickly; where the list rests they 
     return { asked: asked.length, inSight: rows().length };
   }, ROWS);
   expect(shown.asked).toBeLessThan(3 * shown.inSight);
+});
+
+/** What an import and a removal do, while the pointer rests on the songs. */
+const change = (what: 'addSongs' | 'removeSongs', songs: readonly string[]) =>
+  host.page.evaluate((name, titles) => Reflect.get(globalThis, name)(titles), what, songs);
+
+test('the song under the pointer stays there while others come and go, also in the middle of a double-click', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { libraryDefaultSort: 'import-newest' } });
+  await find('o');
+  const row = await page.waitForSelector(`${ROWS}[data-row="3"] [dir]`);
+  const { x = 0, y = 0 } = (await row?.boundingBox()) ?? {};
+  const wanted = await row?.evaluate((cell) => cell.textContent);
+  const pointed = () =>
+    page.evaluate(
+      (left, top) => document.elementFromPoint(left, top)?.closest('[data-row]')?.querySelector('[dir]')?.textContent,
+      x + 5,
+      y + 5,
+    );
+  const others = Array.from({ length: 300 }, (_, index) => `Song of the Hour ${index}`);
+  await page.mouse.move(x + 5, y + 5);
+
+  await change('addSongs', ['Two by Two', 'One by One']);
+  await expect.poll(async () => (await titles()).includes('One by One')).toBe(true);
+  expect(await pointed()).toBe(wanted);
+  await page.mouse.down();
+  await page.mouse.up();
+  await change('addSongs', others);
+  await until('Song of the Hour');
+  await clickAgain(page, x + 5, y + 5);
+  await until('Add to Queue');
+  expect(await page.$eval('dialog:modal', (dialog) => dialog.textContent)).toContain(wanted);
+  await press('Escape');
+
+  await page.mouse.move(x + 6, y + 5);
+  await change('removeSongs', [...others, 'Two by Two', 'One by One']);
+  await page.waitForFunction(() => !document.body.textContent.includes('Song of the Hour'));
+  expect(await pointed()).toBe(wanted);
+  // At the top of the list there is nothing left to scroll.
+  const first = (await titles())[0] ?? '';
+  await change('removeSongs', [first]);
+  await expect.poll(async () => (await titles())[0]).not.toBe(first);
+  expect(await pointed()).toBe(wanted);
 });

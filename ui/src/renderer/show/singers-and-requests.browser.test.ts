@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { clickAgain } from '../../../../test/host-page/click-again.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -123,4 +124,25 @@ test('a new singer stays chosen when the request is refused, and the next try ta
   await click('Singers');
   const names = await page.$$eval('main li strong', (all) => all.map((name) => name.textContent));
   expect(names.filter((name) => name === 'Wilhelmina')).toHaveLength(1);
+});
+
+test('a double-click accepts one request, not the next one too', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { autoApprove: false } });
+  await page.evaluate(async () => {
+    const { versions = [] } = (await qmr.getState()) ?? {};
+    for (const { id } of versions.slice(0, 3)) {
+      await qmr.command({ type: 'request', requestId: `new ${id}`, singerId: null, versionId: id });
+    }
+  });
+  await click('Requests');
+  const waiting = () => page.$$eval('[aria-label="Requests waiting for review"] > li', (rows) => rows.length);
+  await expect.poll(waiting).toBe(4);
+  const button = await page.waitForSelector('[aria-label="Requests waiting for review"] button');
+  const { x = 0, y = 0 } = (await button?.boundingBox()) ?? {};
+  await page.mouse.click(x + 5, y + 5);
+  await expect.poll(waiting).toBe(3);
+  await clickAgain(page, x + 5, y + 5);
+  await page.mouse.click(x + 5, y + 5);
+  await expect.poll(waiting).toBe(2);
 });

@@ -2,6 +2,9 @@ import { compactPerformance, compactPointsReceipt, compactReceipt } from '../../
 import type { PointsLedger, ShowState } from '../../domain/show/state.ts';
 import { type Entries, ListText, roomFor, STEP } from './list-text.ts';
 
+/** The fastest list of a large show grows by about as much in 400 songs. */
+const NIGHT = 1024 * 1024;
+
 /**
  * The stored text of a show. Only what changed since the last call is turned into text; all else keeps its place and
  * the whole its length, with blanks in the gaps, so that SQLite writes just the pages that differ. What the next launch
@@ -19,7 +22,11 @@ export class ShowText {
       lists.length !== this.#lists.length ||
       lists.some(({ head }, index) => !this.#lists[index]?.head.equals(head))
     ) {
-      this.#lists = lists.map(({ head }) => ({ head, text: new ListText() }));
+      const known = this.#lists;
+      this.#lists = lists.map(
+        ({ head }) => known.find((list) => list.head.equals(head)) ?? { head, text: new ListText() },
+      );
+      this.#bytes = Buffer.alloc(0);
     }
     for (const [index, { entries }] of lists.entries()) this.#lists[index]?.text.write(entries);
     const size = Buffer.byteLength(fields);
@@ -31,14 +38,16 @@ export class ShowText {
 
   /**
    * Puts the parts into one text, of which they are views from then on. A part that has outgrown it is none. As all of
-   * the text is then written anew, every list gets room for a long night, the longer ones more of it.
+   * the text is then written anew, every list gets room for a night, the longer ones more.
    */
   #join(): void {
     const parts = [...this.#lists.map(({ text }) => text.bytes), this.#fields];
     if (parts.every(({ buffer }) => buffer === this.#bytes.buffer)) return;
     const size = this.#lists.reduce((sum, { text }) => sum + text.end, 0);
-    for (const { text } of this.#lists)
-      text.reserve(text.end + STEP + Math.ceil(size / 32 + Math.min(text.end / 2, size / 16)));
+    const room = Math.min(size / 8 + STEP, NIGHT);
+    for (const { text } of this.#lists) {
+      text.reserve(text.end + Math.ceil(room + Math.min(text.end / 2, size / 16)));
+    }
     this.#bytes = Buffer.concat([...this.#lists.flatMap(({ head, text }) => [head, text.bytes]), this.#fields]);
     let at = 0;
     for (const { head, text } of this.#lists) {

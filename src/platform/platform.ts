@@ -73,6 +73,8 @@ export interface AppWindow {
 
   /** Loads the page of the options; fails when it can't be loaded. Also brings a lost page back. */
   load(): Promise<void>;
+  /** Loads the page anew at one of its headings, named as after the "#" of a link. There it also comes back when lost. */
+  loadAt(heading: string): Promise<void>;
   /** Without `focus` the keyboard stays where it is. */
   show(focus: boolean): Promise<void>;
   showFullscreen(focus: boolean): Promise<void>;

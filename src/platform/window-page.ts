@@ -111,8 +111,13 @@ export async function attachPage(
   const navigate = async (address: string, loaded: Promise<void>) => {
     milestones.clear();
     loader = null;
-    const answer = await goTo(address);
-    loader = answer.loaderId ?? null;
+    let { loaderId } = await goTo(address);
+    if (!loaderId) {
+      // Only another heading: the browser went there within the page that stands, and loaded nothing.
+      await goTo(`${PAGE_ORIGIN}/start`);
+      ({ loaderId } = await goTo(address));
+    }
+    loader = loaderId ?? null;
     checkMilestones();
     await loaded;
     // The gesture makes the browser ask the page before it closes the window.

@@ -54,6 +54,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let facts: WindowFacts = { focused: false, width, height, prefersDark: false };
   let zoom = options.zoom;
   let claimedKeys: readonly string[] = [];
+  let fragment = '';
   let lastLoad: Promise<void> = Promise.resolve();
   /** The next page is to have the keyboard, which the window alone doesn't give it. */
   let pageWantsFocus = shown === 'focused';
@@ -100,7 +101,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     disconnect();
     connection = ground.connect(window, options);
     window.setClaimedKeys(claimedKeys);
-    await page().load(`${PAGE_ORIGIN}/${options.page}`, connection.scripts);
+    await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connection.scripts);
     if (pageWantsFocus) await window.focus();
     pageWantsFocus = false;
   };
@@ -171,6 +172,10 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
         throw error;
       }
       events.loaded.emit();
+    },
+    loadAt(heading) {
+      fragment = `#${heading}`;
+      return window.load();
     },
     show: (focus) => appear(window.visible ? placement.now().state : 'normal', focus),
     showFullscreen: (focus) => appear('fullscreen', focus),

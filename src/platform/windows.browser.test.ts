@@ -166,6 +166,22 @@ test('nobody leaves a page or opens a window; a link that wants one is told', as
   await window.destroy();
 });
 
+test('a window is sent to another heading of its page, also to the one where it was', async () => {
+  const window = await runtime.open({ page: 'links.html' });
+  const page = await runtime.pageAt('/links.html');
+  const place = () => page.evaluate(() => [location.hash, document.title]);
+  for (const heading of ['guide/first', 'guide/first', 'guide/second']) {
+    await page.evaluate(() => {
+      document.title = 'Read';
+    });
+    await window.loadAt(heading);
+    expect(await place()).toEqual([`#${heading}`, 'Links']);
+  }
+  await window.load();
+  expect(await place()).toEqual(['#guide/second', 'Links']);
+  await window.destroy();
+});
+
 test('the page gets the keys that the browser would take as if untouched, and never a claimed one', async () => {
   const page = await runtime.pageAt('/host.html');
   await page.evaluate(() => {

@@ -13,16 +13,24 @@ interface LogoPlacementPreviewProps {
 
 /** A small picture of the singer display between songs. */
 export function LogoPlacementPreview({ name, logo, position, size }: LogoPlacementPreviewProps) {
+  const isInCorner = position !== 'classic';
   return (
     <div
       className={styles.screen}
       role="img"
       aria-label="Singer screen logo placement preview"
-      data-logo-position={logo ? position : undefined}
-      style={{ '--logo-size': `${size}%` } as CSSProperties}
+      data-logo-position={position}
+      style={{ '--logo-size': `${size}cqw` } as CSSProperties}
     >
-      <span dir="auto">{name}</span>
-      {logo && <img src={logo} alt="" />}
+      <span className={styles.venue} dir="auto">
+        {name}
+      </span>
+      {logo && isInCorner && <img className={styles.corner} src={logo} alt="" />}
+      <div className={styles.middle}>
+        {logo && !isInCorner && <img src={logo} alt="" />}
+        <strong dir="auto">{name}</strong>
+        Ready for the next singer
+      </div>
     </div>
   );
 }

@@ -61,7 +61,7 @@ export function createRunning(
   application: Application,
   profileFolder: string,
   parts: RunningParts,
-  services: Readonly<Services>,
+  services: Readonly<Pick<Services, 'showAutomation'>>,
 ): Running {
   let showResetKey = 0;
   const part = <Name extends keyof RunningParts>(name: Name): NonNullable<RunningParts[Name]> => {
@@ -118,8 +118,15 @@ export function createRunning(
       const { state } = parts;
       if (state?.showId !== next.showId || state.hostEpoch !== next.hostEpoch) showResetKey += 1;
       parts.state = next;
-      services.showAutomation.observe();
+      try {
+        services.showAutomation.observe();
+      } catch (error) {
+        reportFault(error);
+      }
     },
+    apply: (state, commands) => part('changes').apply(state, commands),
+    install: (next, commands) => part('changes').install(next, commands),
+    performAll: (commands, media) => part('changes').performAll(commands, media),
     perform: (command, role) => part('changes').perform(command, role),
     broadcast: () => part('changes').broadcast(),
     publishDisplay: () => part('publishDisplay')(),

@@ -2,6 +2,7 @@ import type { ListenerMember } from '../bridges/members.ts';
 import type { NoticeTone } from '../bridges/shell.ts';
 import type { Settings } from '../domain/settings/settings.ts';
 import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
+import type { CommandResult } from '../domain/show/apply-command.ts';
 import type { ShowCommand } from '../domain/show/commands.ts';
 import type { CommandOutcome, ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
@@ -10,6 +11,8 @@ import type { AppWindow, Desktop } from '../platform/platform.ts';
 import type { Deployment } from './deployment.ts';
 import type { DiagnosticLog } from './diagnostic-log.ts';
 import type { SettingsUpdateQueue } from './preferences/settings-updates.ts';
+import type { GivenCommand } from './show/apply-commands.ts';
+import type { MediaRecord } from './store/media-rows.ts';
 import type { Store } from './store/store.ts';
 
 /**
@@ -40,10 +43,19 @@ export interface Running {
   /** Another number whenever another show, or another run of it, became current. */
   readonly showResetKey: number;
 
-  /** Makes a show that was saved the current one. */
-  installShowState(next: ShowState): void;
-  /** Applies a command, saves, installs and publishes. Throws when the show can't be saved. */
+  /** What commands make of a show, all of them or none. Nothing is saved, and nobody hears of it. */
+  apply(state: ShowState, commands: readonly GivenCommand[]): CommandResult;
+  /**
+   * Makes a show that was saved the current one, does what else its commands ask for, and tells everybody. It doesn't
+   * throw: a change that was saved holds.
+   */
+  install(next: ShowState, commands: readonly ShowCommand[]): void;
+  /** Applies commands, saves the show with the files of new songs, and installs it. Throws when it can't be saved. */
+  performAll(commands: readonly GivenCommand[], media: readonly MediaRecord[]): CommandOutcome;
+  /** The same for one fresh command of the host, or of the song that plays. */
   perform(command: ShowCommand, role: 'host' | 'engine'): CommandOutcome;
+  /** Only makes a show the current one: a part of `install`, and for the start. */
+  installShowState(next: ShowState): void;
   /** Tells every window and service of a show that was installed. */
   broadcast(): void;
   /** Tells the singer display, the queue display and the menu; for changes that don't touch the show. */

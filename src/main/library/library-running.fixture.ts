@@ -7,6 +7,7 @@ import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
 import type { AppWindow } from '../../platform/platform.ts';
+import { applyCommands } from '../show/apply-commands.ts';
 import { Store } from '../store/store.ts';
 import type { LibraryRunning } from './library-running.ts';
 
@@ -89,8 +90,16 @@ export function libraryTrial(): LibraryTrial {
         },
         showMessage: async (_window, box) => trial.press(box),
       },
-      installShowState(next) {
+      apply: (state, commands) =>
+        applyCommands(state, commands, {
+          settings: trial.settings,
+          nowMs: Date.now(),
+          history: null,
+          localRecordingFor: null,
+        }),
+      install(next) {
         trial.state = next;
+        trial.broadcasts += 1;
       },
       broadcast() {
         trial.broadcasts += 1;

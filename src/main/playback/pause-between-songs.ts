@@ -37,7 +37,9 @@ export function createPauseBetweenSongs(running: Running): PauseBetweenSongs {
       }
       if (isCorrected()) {
         followed = Date.now() + Math.round(passing());
-        running.installShowState({ ...running.state, nextStartAtMs: followed });
+        const corrected = { ...running.state, nextStartAtMs: followed };
+        running.store.goOnFrom(corrected);
+        running.installShowState(corrected);
       }
       if (looking) clearInterval(looking);
       looking = running.state.playback || followed === 0 ? null : setInterval(look, LOOK_EVERY_MS).unref();

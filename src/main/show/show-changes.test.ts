@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
-import type { ShowState } from '../../domain/show/state.ts';
+import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import { absentServices, type Services } from '../services.ts';
+import { type GivenCommand, HOST } from './apply-commands.ts';
 
 let trial: RunningTrial;
 beforeEach(() => {
@@ -93,11 +94,102 @@ test('the room hears of a pause, a resume and a stop before they are saved, and 
   faults.mockRestore();
 });
 
+test('a script that repeats itself gets its first answer again, and one that saw an older show is refused', () => {
+  const { running, told } = trial;
+  const { showId, hostEpoch, revision } = running.state;
+  const script = { role: 'host', id: 'script' } as const;
+  const seen = { showId, hostEpoch, expectedRevision: revision };
+  const addSinger = (id: string, name: string) => ({ type: 'addSinger', singer: { id, name } }) as const;
+  const first: GivenCommand = { ...seen, commandId: 'c1', actor: script, command: addSinger('s1', 'Ana') };
+  const late: GivenCommand = { ...seen, commandId: 'c2', actor: script, command: addSinger('s2', 'Bo') };
+
+  const added = running.performAll([first], []);
+  expect(added).toEqual({ ok: true, revision: revision + 1 });
+  const conflict = running.performAll([late], []);
+  expect(conflict).toMatchObject({ ok: false, code: 'REVISION_CONFLICT', revision: revision + 1 });
+  performAll([addSinger('s3', 'Cem')]);
+
+  const { state } = running;
+  const heard = told.length;
+  expect(running.performAll([first], [])).toEqual(added);
+  expect(running.performAll([late], [])).toEqual(conflict);
+  expect(running.performAll([{ ...first, actor: HOST }], [])).toMatchObject({ ok: false, code: 'COMMAND_ID_REUSED' });
+  expect(running.state).toBe(state);
+  expect(told).toHaveLength(heard);
+});
+
+test('a new song, its file and its request are saved together or not at all, and can be repeated', () => {
+  const { running } = trial;
+  const { showId, hostEpoch, revision } = running.state;
+  const version = { id: 'v1', title: 'One', artist: 'Somebody', rating: 'clean' } as const;
+  const file = { id: 'v1', path: '/songs/one.mp4', fingerprint: '1'.repeat(64) };
+  const songFor = (singerId: string | null, id: string): readonly GivenCommand[] => [
+    {
+      ...{ commandId: `${id}:song`, showId, hostEpoch, expectedRevision: revision },
+      ...{ actor: HOST, command: { type: 'addVersion', version } },
+    },
+    {
+      ...{ commandId: `${id}:request`, actor: HOST },
+      command: { type: 'request', requestId: 'r1', singerId, versionId: 'v1' },
+    },
+  ];
+  const before = running.state;
+  expect(running.performAll(songFor('nobody', 'a'), [file])).toMatchObject({ ok: false, code: 'INVALID', revision });
+  expect(running.state).toBe(before);
+  expect(running.store.load()).toBeNull();
+  expect(running.store.media('v1')).toBeNull();
+
+  const added = running.performAll(songFor(null, 'b'), [file]);
+  expect(added).toEqual({ ok: true, revision: revision + 2 });
+  expect(running.store.media('v1')).toEqual(file);
+  expect(running.store.load()).toMatchObject({ versions: [version], requests: [{ id: 'r1' }] });
+  performAll([{ type: 'addSinger', singer: { id: 's1', name: 'Ana' } }]);
+  expect(running.performAll(songFor(null, 'b'), [file])).toEqual(added);
+
+  const again = { actor: HOST, command: { type: 'addVersion', version } } as const;
+  expect(running.performAll([again], [{ ...file, path: '/songs/other.mp4' }]).ok).toBe(false);
+  expect(running.store.media('v1')).toEqual(file);
+});
+
+test('a guest who changes the show after a failed save builds on what the host did, whatever breaks then', () => {
+  const { running, services } = trial;
+  performAll(singSong);
+  const request = running.store.openRemoteQueue(
+    ({ show, committed }) =>
+      (given: GivenCommand): CommandOutcome => {
+        const { state, outcome } = show.transaction(() => {
+          const result = running.apply(show.read() ?? running.state, [given]);
+          show.write(result.state);
+          return result;
+        });
+        committed(state);
+        return outcome;
+      },
+    (state) => running.install(state, [song.command]),
+    () => {},
+  );
+  const command = { type: 'request', requestId: 'r2', singerId: 's2', versionId: 'v1' } as const;
+  const song: GivenCommand = { actor: { role: 'singer', id: 's2' }, command };
+
+  const faults = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const save = vi.spyOn(running.store, 'save').mockImplementation(broken);
+  performAll([{ type: 'pause' }]);
+  save.mockRestore();
+  services.showAutomation = { ...services.showAutomation, observe: broken };
+  services.videoDownloads = { ...services.videoDownloads, syncQueued: broken };
+  expect(request(song)).toMatchObject({ ok: true });
+  expect(shown()).toMatchObject({ playback: { status: 'paused' }, requests: [{ id: 'r1' }, { id: 'r2' }] });
+  expect(running.store.load()).toBe(running.state);
+  performAll([{ type: 'stop' }]);
+  faults.mockRestore();
+});
+
 const broken = () => {
   throw new Error('broken');
 };
 
 test.each<[string, (absent: Services) => Partial<Services>]>([
+  ['the automatic start', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, observe: broken } })],
   ['staging', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, stageNext: broken } })],
   ['a follower', ({ videoDownloads }) => ({ videoDownloads: { ...videoDownloads, syncQueued: broken } })],
   ['a publication', ({ playbackTimeline }) => ({ playbackTimeline: { ...playbackTimeline, publish: broken } })],

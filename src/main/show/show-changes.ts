@@ -1,26 +1,42 @@
-import { randomUUID } from 'node:crypto';
 import { show } from '../../bridges/show.ts';
-import { applyCommand } from '../../domain/show/apply-command.ts';
+import type { PerformanceHistoryEntry } from '../../domain/library/collections.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
-import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
+import type { ShowState } from '../../domain/show/state.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { createPauseBetweenSongs } from '../playback/pause-between-songs.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import { applyCommands } from './apply-commands.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import { historyEntry } from './history-entry.ts';
 import type { HostView } from './host-view-of-show.ts';
 
-export type ShowChanges = Pick<Running, 'perform' | 'broadcast'>;
+export type ShowChanges = Pick<Running, 'apply' | 'install' | 'performAll' | 'perform' | 'broadcast'>;
 
-/** The one road on which the show changes: the rules decide, the database keeps it, and then everybody hears of it. */
+type FollowingServices = Pick<
+  Services,
+  | 'showAutomation'
+  | 'playbackStart'
+  | 'playbackTimeline'
+  | 'localShowPresence'
+  | 'songSources'
+  | 'bumperMusic'
+  | 'videoDownloads'
+>;
+
+/**
+ * The one road on which the show changes: the rules decide, the database keeps it, and then everybody hears of it.
+ * Imports and guests save in a way of their own, and share the first step and the last.
+ */
 export function createShowChanges(
   running: Running,
-  services: Readonly<Services>,
+  services: Readonly<FollowingServices>,
   deadline: AvailabilityDeadline,
   hostView: HostView,
 ): ShowChanges {
   const pause = createPauseBetweenSongs(running);
+  const history = { songSeenBefore: (song: LibraryVersion) => running.store.songSeenBefore(song) };
 
   const guarded = (step: () => void) => {
     try {
@@ -30,46 +46,47 @@ export function createShowChanges(
     }
   };
 
-  const perform = (command: ShowCommand, role: 'host' | 'engine'): CommandOutcome => {
+  const apply: ShowChanges['apply'] = (state, commands) => {
+    const { localRecordingFor } = services.songSources;
+    return applyCommands(state, commands, {
+      settings: running.settings,
+      nowMs: Date.now(),
+      history,
+      localRecordingFor,
+    });
+  };
+
+  const install: ShowChanges['install'] = (next, commands) => {
+    const activeGeneration = running.state.playback?.generationId ?? null;
+    running.installShowState(next);
+    for (const command of commands) guarded(() => followCommand(command, activeGeneration, services));
+    broadcast();
+  };
+
+  const performAll: ShowChanges['performAll'] = (given, media) => {
     const before = running.state;
-    const { showId, hostEpoch, revision } = before;
-    const now = new Date();
-    const { state, outcome } = applyCommand(
-      before,
-      {
-        commandId: randomUUID(),
-        showId,
-        hostEpoch,
-        expectedRevision: revision,
-        actor: { role, id: role },
-        command,
-      },
-      running.settings,
-      now.getTime(),
-      { songSeenBefore: (version) => running.store.songSeenBefore(version) },
-      services.songSources.localRecordingFor,
-    );
+    const { state, outcome } = apply(before, given);
     if (state === before) return outcome;
 
-    if (outcome.ok && HEARD_AT_ONCE.has(command.type)) {
+    const commands = outcome.ok ? given.map(({ command }) => command) : [];
+    if (commands.length > 0 && commands.every(({ type }) => HEARD_AT_ONCE.has(type))) {
       running.installShowState(state);
       guarded(running.publishDisplay);
       saveOrTell(state);
     } else {
-      const ended = command.type === 'complete' ? 'completed' : command.type === 'skip' ? 'skipped' : null;
-      running.store.save(state, [], outcome.ok && ended ? historyEntry(before, ended, now) : null);
-      running.installShowState(state);
+      running.store.save(state, outcome.ok ? media : [], endedSong(before, commands));
     }
-    // From here on the change holds: nothing may make it look as if it had failed.
-    if (outcome.ok) guarded(() => followCommand(command, before.playback?.generationId ?? null, services));
-    running.broadcast();
+    install(state, commands);
     return outcome;
   };
+
+  const perform: ShowChanges['perform'] = (command, role) => performAll([{ actor: { role, id: role }, command }], []);
 
   const saveOrTell = (state: ShowState) => {
     try {
       running.store.save(state, [], null);
     } catch (error) {
+      running.store.goOnFrom(state);
       running.reportFault(error);
       // The answer to what the host did comes first, and would take the notice away.
       setImmediate(() => running.showNotice(`The show could not be saved. ${sentenceOf(error)}`.trim(), 'error'));
@@ -100,7 +117,7 @@ export function createShowChanges(
     for (const step of steps) guarded(step);
   };
 
-  return { perform, broadcast };
+  return { apply, install, performAll, perform, broadcast };
 }
 
 /**
@@ -109,11 +126,24 @@ export function createShowChanges(
  */
 const HEARD_AT_ONCE: ReadonlySet<ShowCommand['type']> = new Set(['pause', 'resume', 'stop']);
 
+function endedSong(before: ShowState, commands: readonly ShowCommand[]): PerformanceHistoryEntry | null {
+  const types = commands.map(({ type }) => type);
+  const outcome = types.includes('complete') ? 'completed' : types.includes('skip') ? 'skipped' : null;
+  return outcome && historyEntry(before, outcome, new Date());
+}
+
 /** What else a command sets in motion, in this order. */
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, videoDownloads }: Readonly<Services>,
+  {
+    showAutomation,
+    playbackStart,
+    localShowPresence,
+    songSources,
+    bumperMusic,
+    videoDownloads,
+  }: Readonly<FollowingServices>,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -139,5 +169,6 @@ const QUEUE_CHANGES: ReadonlySet<ShowCommand['type']> = new Set([
   'promoteRequest',
   'removeRequest',
   'rejectRequest',
+  'withdrawRequest',
   'setPolicy',
 ]);

@@ -1,12 +1,13 @@
-import { randomUUID } from 'node:crypto';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
-import { applyCommand } from '../../domain/show/apply-command.ts';
-import type { CommandOf } from '../../domain/show/commands.ts';
+import type { CommandActor } from '../../domain/show/commands.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { requestAvailable } from '../../domain/show/singer-availability.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { ShowState } from '../../domain/show/state.ts';
+import { applyCommands } from './apply-commands.ts';
+
+const actor: CommandActor = { role: 'host', id: 'automatic-stage' };
 
 /**
  * The show with the next song staged: the first whose singers are there and that may be played. While no song is
@@ -31,19 +32,9 @@ export function stageNextApproved(
       isReady(request.versionId),
   );
   if (!next) return state;
-  const released = held ? apply(state, { type: 'release' }, settings, now) : state;
-  return (released && apply(released, { type: 'stage', requestId: next.id }, settings, now)) ?? state;
-}
-
-function apply(
-  state: ShowState,
-  command: CommandOf<'stage' | 'release'>,
-  settings: Settings,
-  now: number,
-): ShowState | null {
-  const { showId, hostEpoch, revision } = state;
-  const actor = { role: 'host', id: 'automatic-stage' } as const;
-  const envelope = { commandId: randomUUID(), showId, hostEpoch, expectedRevision: revision, actor, command };
-  const { state: next, outcome } = applyCommand(state, envelope, settings, now);
-  return outcome.ok ? next : null;
+  const release = { actor, command: { type: 'release' } } as const;
+  const stage = { actor, command: { type: 'stage', requestId: next.id } } as const;
+  const ports = { settings, nowMs: now, history: null, localRecordingFor: null };
+  const { state: changed, outcome } = applyCommands(state, held ? [release, stage] : [stage], ports);
+  return outcome.ok ? changed : state;
 }

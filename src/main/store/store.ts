@@ -108,6 +108,11 @@ export class Store {
     }
   }
 
+  /** A show that couldn't be saved is the current one all the same: guests also build on it, and the next save has it. */
+  goOnFrom(state: ShowState): void {
+    this.#show.goOnFrom(state);
+  }
+
   save(state: ShowState, media: readonly MediaRecord[] = [], history: PerformanceHistoryEntry | null = null): void {
     this.#transaction(() => this.#write(state, media, history));
   }

@@ -34,12 +34,17 @@ export class StoredShow {
     this.#db = db;
   }
 
-  /** The show as it was last written, or null while there is none. */
+  /** The show that the next change starts from: as it was last written, or null while there is none. */
   read(): ShowState | null {
     if (this.#state !== null) return this.#state;
     const row = this.#db.prepare('SELECT value FROM show_state WHERE id = 1').get();
     if (row !== undefined) this.#state = parseShow(row.value);
     return this.#state;
+  }
+
+  /** For a show that became current although it isn't written: the next one that is takes its place. */
+  goOnFrom(state: ShowState): void {
+    this.#state = state;
   }
 
   /** Only inside `transaction`. */

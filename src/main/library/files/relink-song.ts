@@ -124,8 +124,7 @@ function replace(
     case 'stale':
       return refused(LINK_CHANGED);
     case 'updated':
-      running.installShowState(state);
-      running.broadcast();
+      running.install(state, []);
       return {
         ok: true,
         notice: 'Replacement linked. Review its content rating before using the song in an age-restricted show.',

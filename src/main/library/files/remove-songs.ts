@@ -5,7 +5,7 @@ import type { AppWindow } from '../../../platform/platform.ts';
 import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { shortString } from '../../../shared/short-string.ts';
-import { applyHostCommand } from '../../show/apply-host-command.ts';
+import { HOST } from '../../show/apply-commands.ts';
 import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { localSong } from '../local-song.ts';
@@ -67,8 +67,8 @@ async function remove(
 
   const songs = localMediaSelection(running, selection, folder);
   if (songs.length === 0) return refused('There are no indexed local files in this selection.');
-  const plan = () =>
-    applyHostCommand(running, running.state, { type: 'removeLocalVersions', ids: songs.map(({ id }) => id) });
+  const command = { type: 'removeLocalVersions', ids: songs.map(({ id }) => id) } as const;
+  const plan = () => running.apply(running.state, [{ actor: HOST, command }]);
   const { outcome } = plan();
   if (!outcome.ok) return refused(outcome.message);
 
@@ -80,8 +80,7 @@ async function remove(
   const planned = plan();
   if (!planned.outcome.ok) return refused(planned.outcome.message);
   store.removeLocalMedia(planned.state, songs);
-  running.installShowState(planned.state);
-  running.broadcast();
+  running.install(planned.state, [command]);
   return { ok: true, notice: `${countOf(songs.length)} removed from the library. Files were kept.` };
 }
 

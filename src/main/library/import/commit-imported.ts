@@ -3,7 +3,7 @@ import { metadataFromPath } from '../../../domain/library/filename-metadata.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
-import { applyHostCommand } from '../../show/apply-host-command.ts';
+import { HOST } from '../../show/apply-commands.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
 import { utcDay } from '../added-day.ts';
 import type { LibraryRunning } from '../library-running.ts';
@@ -39,7 +39,7 @@ function commitImported(
     }
     const id = randomUUID();
     const version = { id, ...versionOf(song, parsing) };
-    const { state, outcome } = applyHostCommand(running, added, { type: 'addVersion', version });
+    const { state, outcome } = running.apply(added, [{ actor: HOST, command: { type: 'addVersion', version } }]);
     if (!outcome.ok) return { outcome: 'failed', needsReview: false };
     added = state;
     media.set(fingerprint, { id, path, fingerprint });
@@ -52,8 +52,7 @@ function commitImported(
       receipts: byId.append(before.receipts, added.receipts),
     };
     store.saveImportedMedia(state, [...media.values()], songs[0]?.importDirectory ?? null);
-    running.installShowState(state);
-    running.broadcast();
+    running.install(state, []);
   }
   return outcomes;
 }

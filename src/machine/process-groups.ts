@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
+import type { Socket } from 'node:net';
 import { constants, setPriority } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -96,7 +97,7 @@ function startGuard(): ChildProcess {
   started.stdin.write([...running].map((leader) => `+ ${leader}\n`).join(''));
   // It watches over this process, not the other way round.
   started.unref();
-  if ('unref' in started.stdin && typeof started.stdin.unref === 'function') started.stdin.unref();
+  (started.stdin as Socket).unref();
   return started;
 }
 

@@ -32,7 +32,8 @@ export class ProgramError extends Error {
   }
 }
 
-const LAST_OUTPUT_MS = 500;
+/** Only a process that has left its group can keep the output open. */
+const LAST_OUTPUT_MS = 5000;
 
 /**
  * Runs an outside program. It has ended when all processes that it started have, and all of them end with this process,
@@ -75,12 +76,12 @@ export async function runProgram({ program, signal, hear, ...run }: ProgramRun):
   });
 
   await ended.promise;
+  clearTimeout(timer);
+  signal?.removeEventListener('abort', cancel);
   const hasEnded = await endGroup(pid, child.exitCode !== null);
   // What it wrote last may still be on its way.
   await Promise.race([closed, wait(LAST_OUTPUT_MS, null, { ref: false })]);
   child.stdout.destroy();
-  clearTimeout(timer);
-  signal?.removeEventListener('abort', cancel);
   // Only the functions above set it, which the compiler doesn't see.
   const found = failure as { readonly reason: ProgramFailure; readonly cause: unknown } | null;
   if (found) throw new ProgramError(program, found.reason, hasEnded, found.cause);

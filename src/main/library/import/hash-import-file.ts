@@ -37,7 +37,7 @@ export async function hashImportFile(
 }
 
 /** How many threads start beside each other for the next files. A song that plays needs its share of the computer. */
-const MOST_READY = Math.min(4, Math.floor(availableParallelism() / 2));
+const MOST_READY = Math.min(3, Math.floor(availableParallelism() / 2));
 
 /** For many files one after another: starting a thread takes far longer than hashing a small file, so it begins early. */
 export class HashThreads {

@@ -117,7 +117,7 @@ test('by duration, the songs’ files are asked first; one whose file is missing
 
 test('columns and sources are chosen by keys and kept in the preferences', async () => {
   const { page, load } = host;
-  await load(START);
+  await load({ ...START, width: 1920 });
   const heads = () =>
     page.$$eval('[aria-label^="Sort or"] [data-column]', (all) => all.map((head) => head.textContent));
   await page.focus('[aria-label="Choose result columns"]');
@@ -138,6 +138,40 @@ test('columns and sources are chosen by keys and kept in the preferences', async
   await press('Space');
   await page.waitForSelector(ROWS);
   expect((await page.evaluate(() => qmr.getSettings())).settings.librarySourceFilters).toEqual(['local']);
+});
+
+test('in a narrow window titles go before empty columns, and the star is in sight however many there are', async () => {
+  const { page, load } = host;
+  const heads = () =>
+    page.$$eval('[aria-label="Sort or choose result columns"] [data-column]', (found) =>
+      found.map((head) => head.getAttribute('data-column')),
+    );
+  await load({ ...START, width: 1280 });
+  await find('song');
+  await until('3:07');
+  expect(await heads()).toEqual(['title', 'artist', 'duration', 'source', 'code', 'date']);
+  // What had something in it once stays.
+  await find('gravel');
+  await until('Gravel and Honey');
+  expect(await heads()).toContain('code');
+  // What the host adds is there at once.
+  await page.evaluate(() => qmr.saveSettings({ libraryResultFields: ['title', 'artist'] }));
+  await page.waitForFunction(() => !document.querySelector('[data-column=date]'));
+  await page.evaluate(() => qmr.saveSettings({ libraryResultFields: ['title', 'artist', 'brand'] }));
+  await page.waitForSelector('[data-column=brand]');
+
+  await load({
+    ...START,
+    width: 1000,
+    settings: { libraryResultFields: ['title', 'artist', 'source', 'date', 'filename'] },
+  });
+  await find('song');
+  await until('Kettle Song.mp4');
+  const { star, list } = await page.$eval('[aria-label="Star Kettle Song in KJ Picks"]', (button) => ({
+    star: button.getBoundingClientRect().right,
+    list: button.closest('main')?.getBoundingClientRect().right ?? 0,
+  }));
+  expect(star).toBeLessThan(list);
 });
 
 test('the menu of a song opens by mouse and by key, and what it does is done', async () => {

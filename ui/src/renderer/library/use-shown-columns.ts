@@ -7,6 +7,8 @@ import { cellReader, columnTracks, formatResultCell } from './result-columns.ts'
 
 /** These columns are there only while a song has something in them. */
 const SPARSE_COLUMNS: readonly string[] = ['bpm', 'key'];
+/** Nearly every song has these, so they have their place before its file is read. */
+const EXPECTED_COLUMNS: readonly string[] = ['artist', 'duration', 'source', 'date'];
 /** So much wider than its columns must be is a list in which titles can be read whole. */
 const ROOM_FOR_TITLES = 300;
 /** Of the other columns the first songs speak for all. */
@@ -14,7 +16,8 @@ const SONGS_TO_JUDGE = 500;
 
 /**
  * The chosen columns, but where titles need the room without those that are empty. A column that once had something in
- * it stays, or columns would come and go with each letter of a search. `details` are those read from the songs' files.
+ * it stays, or columns would come and go with each letter of a search. `details` are those read from the songs' files,
+ * first those of the songs in sight.
  */
 export function useShownColumns(
   list: RefObject<HTMLElement | null>,
@@ -35,14 +38,21 @@ export function useShownColumns(
       return judged.some((row) => formatResultCell(column, read(row, detailsOf(row.id), fileNames)) !== '');
     });
   }, [chosen, rows, details, fileNames, used]);
-  if (filled.some((column) => !used.has(column))) setUsed(new Set([...used, ...filled]));
+  // One that the host adds is there at once.
+  const [before, setBefore] = useState(chosen);
+  if (before !== chosen) setBefore(chosen);
+  const found = [...filled, ...chosen.filter((column) => !before.includes(column))];
+  if (found.some((column) => !used.has(column))) setUsed(new Set([...used, ...found]));
 
-  // Before the first files are read, nobody knows what is empty.
-  const isKnown = details.some(({ size }) => size > 0);
+  const areFilesRead = (details[0]?.size ?? 0) > 0;
   return useMemo(
     () =>
-      chosen.filter((column) => filled.includes(column) || !(SPARSE_COLUMNS.includes(column) || (isNarrow && isKnown))),
-    [chosen, filled, isNarrow, isKnown],
+      chosen.filter((column) => {
+        if (filled.includes(column)) return true;
+        if (SPARSE_COLUMNS.includes(column)) return false;
+        return !isNarrow || (!areFilesRead && EXPECTED_COLUMNS.includes(column));
+      }),
+    [chosen, filled, isNarrow, areFilesRead],
   );
 }
 

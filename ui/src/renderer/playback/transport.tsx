@@ -3,7 +3,8 @@ import { classNames } from '../../components/class-names.ts';
 import { useLiveRecord } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
-import { describeRequest } from '../show/describe-request.ts';
+import { describeRequest, singersOf } from '../show/describe-request.ts';
+import { SingerNames } from '../show/singer-names.tsx';
 import { turnStatus } from '../show/turn-status.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
@@ -51,8 +52,8 @@ function Song() {
         </div>
         <Countdown />
       </div>
-      <p className={styles.singer} dir="auto" title={singer}>
-        {singer}
+      <p className={styles.singer} title={singer}>
+        {show && request ? <SingerNames {...singersOf(show, request)} /> : singer}
       </p>
     </>
   );

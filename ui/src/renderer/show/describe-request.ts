@@ -18,8 +18,19 @@ export function describeRequest(show: ShowState, request: QueueRequest): Request
   };
 }
 
-export function singerLabel(show: ShowState, { singerId, coSingerId }: QueueRequest): string {
+export function singerLabel(show: ShowState, request: QueueRequest): string {
+  const { singer, partner } = singersOf(show, request);
+  return partner === null ? singer : `${singer} & ${partner}`;
+}
+
+export interface SingersOfTurn {
+  readonly singer: string;
+  /** Null: it is no duet. */
+  readonly partner: string | null;
+}
+
+export function singersOf(show: ShowState, { singerId, coSingerId }: QueueRequest): SingersOfTurn {
   const nameOf = (id: string) => byId.find(show.singers, id)?.name ?? 'Unknown singer';
-  if (singerId === null) return 'Unassigned';
-  return coSingerId ? `${nameOf(singerId)} & ${nameOf(coSingerId)}` : nameOf(singerId);
+  if (singerId === null) return { singer: 'Unassigned', partner: null };
+  return { singer: nameOf(singerId), partner: coSingerId ? nameOf(coSingerId) : null };
 }

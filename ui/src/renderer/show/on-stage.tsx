@@ -2,8 +2,12 @@ import { classNames } from '../../components/class-names.ts';
 import { Dot } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
 import { playingRequest } from '../playback/can-play.ts';
-import { describeRequest } from './describe-request.ts';
+import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './on-stage.module.css';
+import { SingerNames } from './singer-names.tsx';
+
+/** Names with more letters take smaller ones, so that two lines hold them. */
+const LONG_NAMES = 32;
 
 /** Who sings, to be read from across the room. */
 export function OnStage() {
@@ -25,8 +29,8 @@ export function OnStage() {
         <Dot state={isPaused ? 'paused' : 'live'} />
         {isPaused ? 'Paused' : 'Playing now'}
       </p>
-      <strong dir="auto" title={singer}>
-        {singer}
+      <strong className={classNames(singer.length > LONG_NAMES && styles.long)} title={singer}>
+        <SingerNames {...singersOf(show, request)} />
       </strong>
       <p className={styles.song} title={title}>
         <bdi>{title}</bdi> · {isPaused ? 'Paused' : 'Playing'}

@@ -4,7 +4,7 @@ import { isRow, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { QUEUE_SCOPE } from '../shell/keyboard.ts';
-import { describeRequest } from './describe-request.ts';
+import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';
 import { QueueRow, waitText } from './queue-row.tsx';
@@ -74,13 +74,12 @@ export function QueueList() {
         {...dragHandlers}
         row={(turn, place) => {
           const { id, request, preparation, wait } = turn;
-          const { singer, title } = describeRequest(show, request);
           return (
             <QueueRow
               key={id}
               id={id}
-              singer={singer}
-              title={title}
+              {...singersOf(show, request)}
+              title={describeRequest(show, request).title}
               status={turnStatus(show, settings, now, turn)}
               isNext={turn.isNext}
               isWhole={turn.isWhole}

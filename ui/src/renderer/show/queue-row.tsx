@@ -2,12 +2,13 @@ import { memo, useLayoutEffect, useRef } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
+import type { SingersOfTurn } from './describe-request.ts';
 import styles from './queue-row.module.css';
+import { SingerNames } from './singer-names.tsx';
 import { formatApproxWait } from './wait-estimate.ts';
 
-export interface QueueRowProps extends ChoicePlace {
+export interface QueueRowProps extends ChoicePlace, SingersOfTurn {
   readonly id: string;
-  readonly singer: string;
   readonly title: string;
   readonly status: string;
   readonly isNext: boolean;
@@ -31,7 +32,7 @@ const ABOUT_WAITS =
 
 /** One turn of the rotation. */
 export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
-  const { id, singer, title, status, isNext, isWhole, isMissing, ...others } = props;
+  const { id, singer, partner, title, status, isNext, isWhole, isMissing, ...others } = props;
   const { preparing, failed, wait, isDragged, isDropTarget, onNameHeight, ...place } = others;
   const look = classNames(
     styles.turn,
@@ -51,13 +52,13 @@ export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
     const observer = new ResizeObserver(tell);
     observer.observe(element);
     return () => observer.disconnect();
-  }, [id, singer, isWhole, isNext, onNameHeight]);
+  }, [id, singer, partner, isWhole, isNext, onNameHeight]);
   return (
     <Choice {...place} className={look} draggable>
       <span className={styles.number}>{String(place.index + 1).padStart(2, '0')}</span>
       <span className={styles.line}>
-        <strong ref={name} dir="auto" title={singer}>
-          {singer}
+        <strong ref={name} title={partner === null ? singer : `${singer} & ${partner}`}>
+          <SingerNames singer={singer} partner={partner} />
         </strong>
         {wait && (
           <Tooltip text={ABOUT_WAITS}>

@@ -1,7 +1,9 @@
+import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { crc32, deflateSync } from 'node:zlib';
 import type { Page } from 'puppeteer-core';
 import '../../ui/src/window-bridges.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
@@ -18,9 +20,15 @@ const CLICKS = 15;
  * click until the host window and the singer display have it.
  */
 export default async function (report: Report): Promise<void> {
+  await benchClicks(report, null);
+  await benchClicks(report, noisePicture());
+}
+
+async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-click-'));
   const state = largeShow();
   writeProfile(profile, state);
+  if (logo) writeFileSync(join(profile, 'singer-display-logo'), logo);
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const display = await app.display();
@@ -34,10 +42,11 @@ export default async function (report: Report): Promise<void> {
     });
     const times: number[] = [];
     for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, display));
-    report('the first click after the start reaches all windows', times[0] ?? 0, 'ms', null);
+    const size = `50,000 songs${logo ? `, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
+    report(`the first click after the start reaches all windows, ${size}`, times[0] ?? 0, 'ms', null);
     const median = times.toSorted((left, right) => left - right)[Math.floor(CLICKS / 2)] ?? 0;
     report(
-      'a click reaches all windows, 50,000 songs',
+      `a click reaches all windows, ${size}`,
       median,
       'ms',
       `copied, written and sent whole: ${plainWay(profile, state).toFixed(0)} ms`,
@@ -100,4 +109,27 @@ function plainWay(profile: string, state: ShowState): number {
   const time = performance.now() - started;
   db.close();
   return time;
+}
+
+/** A PNG image near the largest size that a logo may have. */
+function noisePicture(): Buffer {
+  const [width, height] = [800, 860];
+  const chunk = (type: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(type), data]);
+    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
+    length.writeUInt32BE(data.length);
+    check.writeUInt32BE(crc32(body));
+    return Buffer.concat([length, body, check]);
+  };
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 2, 0, 0, 0]);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  // Each row begins with the number of its filter.
+  const rows = Array.from({ length: height }, () => Buffer.concat([Buffer.alloc(1), randomBytes(width * 3)]));
+  return Buffer.concat([
+    Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(Buffer.concat(rows), { level: 0 })),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
 }

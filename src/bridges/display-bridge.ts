@@ -1,6 +1,6 @@
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display-event.ts';
 import type { DisplayState } from './display-state.ts';
-import { type Bridge, listener, oneWay } from './members.ts';
+import { type Bridge, listener, oneWay, recordListener } from './members.ts';
 
 /** The singer display's side: `qmrDisplay` in its page. */
 export const displayBridge = {
@@ -13,7 +13,7 @@ export const displayBridge = {
   shortcut: oneWay<readonly [action: string]>('display:shortcut'),
   event: oneWay<readonly [event: DisplayEvent]>('display:event'),
   bumperDeviceChange: oneWay<readonly []>('display:bumper-devicechange'),
-  subscribe: listener<readonly [state: DisplayState]>('display:state'),
+  subscribe: recordListener<DisplayState>('display:state'),
 };
 
 export type DisplayBridge = Bridge<typeof displayBridge>;

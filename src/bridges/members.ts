@@ -21,6 +21,8 @@ export interface RequestMember<Arguments extends readonly unknown[], Reply> {
 export interface ListenerMember<Values extends readonly unknown[]> {
   readonly kind: 'listener';
   readonly channel: string;
+  /** Its one value is an immutable record or list: what the page holds of it already isn't sent again. */
+  readonly isRecord?: true;
   readonly types?: { readonly values: Values };
 }
 
@@ -44,6 +46,10 @@ export function request<Arguments extends readonly unknown[], Reply>(channel: st
 
 export function listener<Values extends readonly unknown[]>(channel: string): ListenerMember<Values> {
   return { kind: 'listener', channel };
+}
+
+export function recordListener<Value extends object>(channel: string): ListenerMember<readonly [value: Value]> {
+  return { kind: 'listener', channel, isRecord: true };
 }
 
 export function oneWay<Values extends readonly unknown[]>(channel: string): OneWayMember<Values> {

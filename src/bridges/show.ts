@@ -1,6 +1,6 @@
 import type { ShowState } from '../domain/show/state.ts';
 import type { HostCommand } from './host-command.ts';
-import { listener, request } from './members.ts';
+import { recordListener, request } from './members.ts';
 
 /** The answer to whatever the host asks of the show. */
 export type HostActionResult =
@@ -14,7 +14,7 @@ export type HostActionResult =
       readonly versionId?: string;
     };
 
-const subscribe = listener<readonly [state: ShowState]>('host:state');
+const subscribe = recordListener<ShowState>('host:state');
 
 export const show = {
   getState: { ...request<readonly [], ShowState>('host:get-state'), record: subscribe.channel },

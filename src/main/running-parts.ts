@@ -15,6 +15,7 @@ import type { Running } from './running.ts';
 import type { Services } from './services.ts';
 import type { ShowChanges } from './show/show-changes.ts';
 import type { Store } from './store/store.ts';
+import { tellWindow } from './window-channels.ts';
 import type { HostEntrance } from './windows/host-entrance.ts';
 import type { HostWindow } from './windows/host-window.ts';
 
@@ -143,10 +144,10 @@ export function createRunning(
       running.tellHost(shell.onSettings, running.settings);
     },
     tellHost(member, ...values) {
-      running.hostWindow?.send(member.channel, ...values);
+      tellWindow(running.hostWindow, member, values);
     },
     tellSingerDisplay(member, ...values) {
-      if (running.displayReady) running.singerDisplay?.send(member.channel, ...values);
+      if (running.displayReady) tellWindow(running.singerDisplay, member, values);
     },
     showNotice: (message, tone) => running.tellHost(shell.onShowNotice, message, tone),
     async askHost(box) {

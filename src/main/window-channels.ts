@@ -1,4 +1,5 @@
-import type { OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
+import type { ListenerMember, OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
+import type { AppWindow } from '../platform/platform.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Running } from './running.ts';
 
@@ -39,6 +40,17 @@ export function createWindowChannels(running: Running): WindowChannels {
       });
     },
   };
+}
+
+/** A push to one window. */
+export function tellWindow<Values extends readonly unknown[]>(
+  window: AppWindow | null,
+  { channel, isRecord }: ListenerMember<Values>,
+  values: Values,
+): void {
+  const [record] = values;
+  if (isRecord && typeof record === 'object' && record !== null) window?.sendRecord(channel, record);
+  else window?.send(channel, ...values);
 }
 
 /** Every place holds something unknown, also where the page sent nothing. */

@@ -65,6 +65,7 @@ const song = { id: 30_000, title: 'Other', tags: songs[30_000]?.tags };
 test.each([
   ['a changed row', songs.with(30_000, song as never), 1],
   ['a new row among the others', songs.toSpliced(20_000, 0, { id: -1, title: 'New', tags: [] }), 1],
+  ['a new row among others that were read anew', travel(songs).toSpliced(9, 0, { id: -1, title: 'New', tags: [] }), 1],
   ['a moved and a removed row', [...songs.slice(0, 10), ...songs.slice(11, -1), ...songs.slice(10, 11)], 0],
   [
     'a changed row after an insertion',

@@ -1,8 +1,8 @@
 import { isRecord } from './record.ts';
 
 /*
- * How an immutable record became another, as plain data. What is the same (`===`) in both doesn't appear in it, so a
- * large record with one changed row has a small change, found without looking into its other rows.
+ * How an immutable record became another, as plain data. What is the same in both doesn't appear in it, so a large record
+ * with one changed row has a small change. Only parts that are other objects (`===`) are looked into.
  */
 
 export type Change =
@@ -27,7 +27,7 @@ const same: Change = { is: 'same' };
 
 export function findChange(before: unknown, after: unknown): Change {
   if (before === after) return same;
-  if (Array.isArray(before) && Array.isArray(after)) return { is: 'list', pieces: findPieces(before, after) };
+  if (Array.isArray(before) && Array.isArray(after)) return findRowChanges(before, after);
   if (isRecord(before) && isRecord(after)) return findMemberChanges(before, after);
   return { is: 'new', value: after };
 }
@@ -36,19 +36,24 @@ function findMemberChanges(
   before: Readonly<Record<string, unknown>>,
   after: Readonly<Record<string, unknown>>,
 ): Change {
-  const names = Object.keys(after).filter((name) => after[name] !== undefined);
+  const nameList = Object.keys(after).filter((name) => after[name] !== undefined);
   const namesBefore = Object.keys(before).filter((name) => before[name] !== undefined);
   const members: [string, Change][] = [];
-  for (const name of names) {
+  for (const name of nameList) {
     const change = findChange(Object.hasOwn(before, name) ? before[name] : undefined, after[name]);
     if (change.is !== 'same') members.push([name, change]);
   }
-  const sameNames = names.length === namesBefore.length && names.every((name, index) => name === namesBefore[index]);
-  return {
-    is: 'record',
-    names: sameNames ? same : { is: 'list', pieces: findPieces(namesBefore, names) },
-    members: Object.fromEntries(members),
-  };
+  const names = findRowChanges(namesBefore, nameList);
+  return names.is === 'same' && members.length === 0
+    ? same
+    : { is: 'record', names, members: Object.fromEntries(members) };
+}
+
+function findRowChanges(before: readonly unknown[], after: readonly unknown[]): Change {
+  const pieces = findPieces(before, after);
+  const [first] = pieces;
+  const isSame = first ? 'count' in first && first.from === 0 && first.count === after.length : true;
+  return isSame && before.length === after.length ? same : { is: 'list', pieces };
 }
 
 function findPieces(before: readonly unknown[], after: readonly unknown[]): readonly Piece[] {
@@ -58,20 +63,31 @@ function findPieces(before: readonly unknown[], after: readonly unknown[]): read
   let end = 0;
   while (end < shorter - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end++;
 
-  return [
-    ...(start > 0 ? [{ from: 0, count: start }] : []),
-    ...findMiddlePieces(before, start, before.length - end, after.slice(start, after.length - end)),
-    ...(end > 0 ? [{ from: before.length - end, count: end }] : []),
-  ];
+  const pieces: Piece[] = [];
+  keepRows(pieces, 0, start);
+  findMiddlePieces(pieces, before, start, before.length - end, after.slice(start, after.length - end));
+  keepRows(pieces, before.length - end, end);
+  return pieces;
+}
+
+function keepRows(pieces: Piece[], from: number, count: number): void {
+  if (count === 0) return;
+  const last = pieces.at(-1);
+  if (last && 'count' in last && last.from + last.count === from) {
+    pieces[pieces.length - 1] = { from: last.from, count: last.count + count };
+  } else {
+    pieces.push({ from, count });
+  }
 }
 
 /** Rows may have moved. A row that is new as an object is told apart from a changed one by its `id`, or by its place. */
 function findMiddlePieces(
+  pieces: Piece[],
   before: readonly unknown[],
   start: number,
   end: number,
   after: readonly unknown[],
-): readonly Piece[] {
+): void {
   const placeOf = new Map<unknown, number>();
   const placeOfId = new Map<unknown, number>();
   for (let place = start; place < end; place++) {
@@ -79,22 +95,19 @@ function findMiddlePieces(
     placeOf.set(row, place);
     if (isRecord(row) && row.id !== undefined) placeOfId.set(row.id, place);
   }
-  const pieces: Piece[] = [];
   let newRows: unknown[] = [];
   for (const [index, row] of after.entries()) {
     const place = placeOf.get(row);
-    const last = pieces.at(-1);
     if (place !== undefined) {
-      if (last && 'count' in last && last.from + last.count === place) {
-        pieces[pieces.length - 1] = { from: last.from, count: last.count + 1 };
-      } else {
-        pieces.push({ from: place, count: 1 });
-      }
+      keepRows(pieces, place, 1);
       continue;
     }
     const earlier = isRecord(row) && row.id !== undefined ? placeOfId.get(row.id) : start + index;
     const change = earlier === undefined || earlier >= end ? null : findChange(before[earlier], row);
-    if (earlier !== undefined && change !== null && change.is !== 'new') {
+    const last = pieces.at(-1);
+    if (earlier !== undefined && change?.is === 'same') {
+      keepRows(pieces, earlier, 1);
+    } else if (earlier !== undefined && change !== null && change.is !== 'new') {
       pieces.push({ from: earlier, change });
     } else if (last && 'rows' in last) {
       newRows.push(row);
@@ -103,7 +116,6 @@ function findMiddlePieces(
       pieces.push({ rows: newRows });
     }
   }
-  return pieces;
 }
 
 /**

@@ -16,7 +16,9 @@ beforeEach(() => {
   trial = songTrial();
   const { running, services, parts } = trial;
   shown = [];
-  const window = { send: (_, state) => void shown.push(state as DisplayState) } as Partial<AppWindow> as AppWindow;
+  const window = {
+    sendRecord: (_, state) => void shown.push(state as DisplayState),
+  } as Partial<AppWindow> as AppWindow;
   parts.display = { window, ready: true } as Partial<SingerDisplay> as SingerDisplay;
   parts.desktop = { colourScheme: { prefersDark: false } } as Partial<Desktop> as Desktop;
   parts.shortcuts = { current: DEFAULT_SHORTCUTS } as Partial<KeyboardShortcuts> as KeyboardShortcuts;

@@ -32,7 +32,8 @@ export function songTrial(): SongTrial {
 
   const displayed: string[] = [];
   const warnings: string[] = [];
-  const window = { send: (channel) => void displayed.push(channel) } as Partial<AppWindow> as AppWindow;
+  const listen = (channel: string) => void displayed.push(channel);
+  const window = { send: listen, sendRecord: listen } as Partial<AppWindow> as AppWindow;
   let opened = 0;
   const ensureReady = async () => {
     opened += 1;

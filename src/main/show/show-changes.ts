@@ -109,7 +109,7 @@ export function createShowChanges(
       stageNext,
       deadline.refresh,
       services.playbackTimeline.publish,
-      () => running.hostWindow?.sendRecord(show.subscribe.channel, hostView(running.state)),
+      () => running.tellHost(show.subscribe, hostView(running.state)),
       running.publishDisplay,
       services.bumperMusic.publish,
       services.showAutomation.changed,

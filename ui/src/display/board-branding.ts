@@ -22,6 +22,7 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 export function createBoardBranding({ root, names, logos, banner, bannerText }: BoardBrandingElements): BoardBranding {
   let expiry: ReturnType<typeof setTimeout> | undefined;
   let disposed = false;
+  let shownLogo: string | null | undefined;
 
   const showBanner = (wanted: boolean, expiresAt: string) => {
     const rest = expiresAt === '' ? Number.POSITIVE_INFINITY : Date.parse(expiresAt) - Date.now();
@@ -42,10 +43,14 @@ export function createBoardBranding({ root, names, logos, banner, bannerText }: 
         root.dataset.logoPosition = wanted.displayLogoPosition;
         root.style.setProperty('--display-logo-size', `${Math.min(85, Math.max(10, wanted.displayLogoSize))}vw`);
       }
-      for (const element of logos) {
-        element.hidden = logo === null;
-        if (logo === null) element.removeAttribute('src');
-        else if (element.src !== logo) element.src = logo;
+      // Reading an address of megabytes back from the element would take as long as setting it.
+      if (logo !== shownLogo) {
+        for (const element of logos) {
+          element.hidden = logo === null;
+          if (logo === null) element.removeAttribute('src');
+          else element.src = logo;
+        }
+        shownLogo = logo;
       }
       const text = wanted.bannerText.slice(0, 1000);
       if (bannerText.textContent !== text) bannerText.textContent = text;

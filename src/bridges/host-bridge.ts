@@ -1,12 +1,23 @@
 import { collections } from './collections.ts';
+import { exports } from './exports.ts';
 import { library } from './library.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
 import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
+import { showReports } from './show-reports.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
-export const hostBridge = { ...show, ...shell, ...shortcuts, ...collections, ...library, ...playback };
+export const hostBridge = {
+  ...show,
+  ...shell,
+  ...shortcuts,
+  ...collections,
+  ...exports,
+  ...showReports,
+  ...library,
+  ...playback,
+};
 
 export type HostBridge = Bridge<typeof hostBridge>;

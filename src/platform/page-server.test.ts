@@ -16,7 +16,7 @@ beforeAll(async () => {
   mkdirSync(join(folder, 'pages/x'), { recursive: true });
   writeFileSync(join(folder, 'outside.txt'), 'outside');
   server = await startPageServer(join(folder, 'pages'));
-  server.serveMedia(async () => ({ status: 200, headers: {}, body: Buffer.from('a song') }));
+  server.serveMedia('play', async ({ path }) => ({ status: 200, headers: {}, body: Buffer.from(`song ${path}`) }));
   ours = { host: PAGE_HOST, cookie: `${server.cookie.name}=${server.cookie.value}` };
 });
 afterAll(async () => {
@@ -31,7 +31,8 @@ async function ask(path: string, headers: OutgoingHttpHeaders): Promise<Incoming
 }
 
 test('only our own pages get anything', async () => {
-  expect(await text(await ask('/qmr-media/play/1', ours))).toBe('a song');
+  expect(await text(await ask('/qmr-media/play/a%20b/1', ours))).toBe('song a%20b/1');
+  for (const path of ['/qmr-media/other/1', '/qmr-media/']) expect((await ask(path, ours)).statusCode).toBe(404);
   const strangers = [
     {},
     { host: PAGE_HOST },
@@ -61,10 +62,10 @@ test('connections of others end at some number, and leave ours alone', async () 
   const agent = new Agent({ keepAlive: true, maxSockets: 1 });
   const askAgain = async () => {
     const [answer] = await once(
-      request({ agent, port: server.port, path: '/qmr-media/1', headers: ours }).end(),
+      request({ agent, port: server.port, path: '/qmr-media/play/1', headers: ours }).end(),
       'response',
     );
-    expect(await text(answer)).toBe('a song');
+    expect(await text(answer)).toBe('song 1');
     return answer.socket;
   };
   const socket = await askAgain();

@@ -4,7 +4,7 @@ import type { AddressInfo, Socket } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { reportFault } from './faults.ts';
 import { sendPageFile } from './page-files.ts';
-import type { MediaRequest, MediaResponse } from './platform.ts';
+import type { ServeMedia } from './platform.ts';
 import { MEDIA_PATH, sendMedia } from './private-media.ts';
 
 export const PAGE_HOST = 'app.melvane.localhost';
@@ -33,7 +33,7 @@ export interface PageServer {
   readonly cookie: { readonly name: string; readonly value: string };
   /** Expects a window to open a connection; the secret that it has to send for it works once. */
   expectConnection(end: ConnectionEnd): { readonly secret: string; close(): void };
-  serveMedia(handler: (request: MediaRequest) => Promise<MediaResponse>): void;
+  serveMedia(route: string, serve: ServeMedia): void;
   close(): Promise<void>;
 }
 
@@ -41,7 +41,7 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
   const cookie = { name: 'run', value: randomBytes(32).toString('base64url') };
   const expected = new Map<string, { readonly end: ConnectionEnd; close(): void }>();
   const strangers = new Set<Socket>();
-  let mediaHandler: ((request: MediaRequest) => Promise<MediaResponse>) | null = null;
+  const mediaRoutes = new Map<string, ServeMedia>();
 
   const comesFromOurPages = (request: IncomingMessage): boolean => {
     const { host, origin, cookie: cookies = '' } = request.headers;
@@ -58,8 +58,7 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
     if (address?.pathname === '/start' && request.headers.host === PAGE_HOST) return sendStartPage(address, response);
     if (!address || !comesFromOurPages(request)) return void response.writeHead(403).end('Forbidden');
     if (!address.pathname.startsWith(MEDIA_PATH)) return sendPageFile(pagesFolder, address.pathname, request, response);
-    if (!mediaHandler) return void response.writeHead(404).end();
-    return sendMedia(mediaHandler, address, request, response);
+    return sendMedia(mediaRoutes, address, request, response);
   };
 
   const server = createServer((request, response) => {
@@ -118,8 +117,8 @@ export async function startPageServer(pagesFolder: string): Promise<PageServer> 
       expected.set(secret, entry);
       return { secret, close: () => entry.close() };
     },
-    serveMedia(handler) {
-      mediaHandler = handler;
+    serveMedia(route, serve) {
+      mediaRoutes.set(route, serve);
     },
     async close() {
       for (const channel of sockets.clients) channel.terminate();

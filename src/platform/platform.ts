@@ -137,9 +137,8 @@ export interface Messages {
 }
 
 export interface MediaRequest {
-  readonly method: string;
-  /** In the private form, for example "qmr-media://play/ID". */
-  readonly address: string;
+  /** What follows the route, encoded as in the address: "ID" of "qmr-media://play/ID". */
+  readonly path: string;
   readonly headers: Readonly<Record<string, string>>;
   /** Aborted when the page gives up. */
   readonly signal: AbortSignal;
@@ -150,6 +149,8 @@ export interface MediaResponse {
   readonly headers: Readonly<Record<string, string>>;
   readonly body: Readable | Uint8Array | null;
 }
+
+export type ServeMedia = (request: MediaRequest) => Promise<MediaResponse>;
 
 export interface Clipboard {
   writeText(text: string): Promise<void>;
@@ -176,7 +177,8 @@ export interface Desktop {
   createWindow(options: WindowOptions): Promise<AppWindow>;
   windows(): readonly AppWindow[];
   readonly messages: Messages;
-  serveMedia(handler: (request: MediaRequest) => Promise<MediaResponse>): void;
+  /** Answers the pages' requests for "qmr-media://ROUTE/…". */
+  serveMedia(route: string, serve: ServeMedia): void;
   readonly screens: Screens;
   readonly colourScheme: ColourScheme;
   readonly clipboard: Clipboard;

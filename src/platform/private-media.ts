@@ -2,17 +2,21 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { MEDIA_SCHEME } from '../shared/media-address.ts';
 import { ignoreAborted } from './page-files.ts';
-import type { MediaRequest, MediaResponse } from './platform.ts';
+import type { ServeMedia } from './platform.ts';
 
 export const MEDIA_PATH = `/${MEDIA_SCHEME}/`;
 
-/** Lets the handler answer a request for private media, and streams what it gives. */
+/** Lets the route answer a request for private media, and streams what it gives. */
 export async function sendMedia(
-  handler: (request: MediaRequest) => Promise<MediaResponse>,
+  routes: ReadonlyMap<string, ServeMedia>,
   address: URL,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  const [route = '', ...path] = address.pathname.slice(MEDIA_PATH.length).split('/');
+  const serve = request.method === 'GET' ? routes.get(route) : undefined;
+  if (!serve) return void response.writeHead(404).end();
+
   const gone = new AbortController();
   response.once('close', () => {
     if (!response.writableFinished) gone.abort();
@@ -26,12 +30,7 @@ export async function sendMedia(
     status,
     headers: answer,
     body,
-  } = await handler({
-    method: request.method ?? 'GET',
-    address: `${MEDIA_SCHEME}://${address.pathname.slice(MEDIA_PATH.length)}${address.search}`,
-    headers,
-    signal: gone.signal,
-  });
+  } = await serve({ path: `${path.join('/')}${address.search}`, headers, signal: gone.signal });
   if (gone.signal.aborted) {
     if (body && !(body instanceof Uint8Array)) body.destroy();
     return;

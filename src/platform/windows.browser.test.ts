@@ -58,7 +58,7 @@ beforeAll(async () => {
     'stopped.html': `<title>Stopped</title><script>if (!sessionStorage.tried) { sessionStorage.tried = 1; stop(); }</script>`,
     'links.html': `<title>Links</title><a id="away" href="/host.html">Away</a><a id="new" target="_blank" href="https://example.com/">New</a>`,
   });
-  runtime.desktop.serveMedia(serveSong);
+  runtime.desktop.serveMedia('play', serveSong);
   host = await runtime.open({ page: 'host.html' });
 });
 afterAll(async () => {
@@ -97,7 +97,7 @@ test('a display that refuses to close hides, plays on and is pictured', async ()
   );
   const black = await display.capture({ width: 640, height: 640, quality: 80 });
   expect([describePicture(white), describePicture(black)]).toEqual(['640x360 light', '640x360 dark']);
-  expect(requests[0]).toMatchObject({ method: 'GET', address: 'qmr-media://play/a%20b' });
+  expect(requests[0]).toMatchObject({ path: 'a%20b' });
   expect(JSON.stringify(requests.map(({ headers }) => headers))).not.toContain('cookie');
 
   stop();
@@ -116,7 +116,7 @@ function describePicture(picture: Uint8Array): string {
 test('media that the page gives up is no longer read', async () => {
   const body = new PassThrough();
   const asked = Promise.withResolvers<MediaRequest>();
-  runtime.desktop.serveMedia(async (request) => {
+  runtime.desktop.serveMedia('endless', async (request) => {
     asked.resolve(request);
     return { status: 200, headers: {}, body };
   });
@@ -124,7 +124,7 @@ test('media that the page gives up is no longer read', async () => {
   const given = page.evaluate(async () => {
     const given = new AbortController();
     Object.assign(window, { given });
-    return fetch('/qmr-media/endless', { signal: given.signal }).then(
+    return fetch('/qmr-media/endless/1', { signal: given.signal }).then(
       (response) => response.text(),
       (error: Error) => error.name,
     );
@@ -135,7 +135,6 @@ test('media that the page gives up is no longer read', async () => {
   expect(await given).toBe('AbortError');
   await closed;
   expect([signal.aborted, body.destroyed]).toEqual([true, true]);
-  runtime.desktop.serveMedia(serveSong);
 });
 
 test('nobody leaves a page or opens a window; a link that wants one is told', async () => {

@@ -1,15 +1,15 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { MediaResponse } from '../../platform/platform.ts';
+import type { MediaResponse, ServeMedia } from '../../platform/platform.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
-import { createSongServer, type ServeSong } from './serve-song.ts';
+import { createSongServer } from './serve-song.ts';
 import { SONG_CONTENT, type SongTrial, songTrial } from './song.fixture.ts';
 
 let trial: SongTrial;
 let song: ActiveSong;
-let serve: ServeSong;
+let serve: ServeMedia;
 
 beforeEach(() => {
   trial = songTrial();
@@ -19,10 +19,9 @@ beforeEach(() => {
 });
 afterEach(() => trial.close());
 
-const ask = (generation: string, range: string | null = null, method = 'GET') =>
+const ask = (generation: string, range: string | null = null) =>
   serve({
-    method,
-    address: `qmr-media://play/${generation}`,
+    path: generation,
     headers: range === null ? {} : { range },
     signal: new AbortController().signal,
   });
@@ -41,7 +40,6 @@ test('the video of the active song, whole or in parts, after one check for all w
 
 test('nothing but the active song', async () => {
   expect(await ask('g0')).toMatchObject({ status: 404 });
-  expect(await ask('g1', null, 'POST')).toMatchObject({ status: 404 });
   const asked = ask('g1');
   trial.perform({ type: 'stop' });
   expect(await asked).toMatchObject({ status: 404 });

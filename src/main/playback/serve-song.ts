@@ -1,26 +1,17 @@
 import type { FileHandle } from 'node:fs/promises';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import type { MediaRequest, MediaResponse } from '../../platform/platform.ts';
+import type { ServeMedia } from '../../platform/platform.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
+import { emptyAnswer, rangedAnswer } from '../media/ranged-answer.ts';
 import { openVerifiedMediaFile, VerifiedMediaFileError } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
 import { activeRequest, needsProvider } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { type ActiveSong, certifies, type PlaybackCertificate } from './active-song.ts';
-import { mediaRange } from './media-range.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
 
-/** Few large reads: each one is a way through the thread pool. */
-const READ_BYTES = 256 * 1024;
-
-/** A player shows its first picture once the first answer has ended, and asks for the rest of the song by itself. */
-const PIECE_BYTES = 1_000_000;
-
 const CHECK_EVERY_MS = 250;
-
-/** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
-export type ServeSong = (request: MediaRequest) => Promise<MediaResponse>;
 
 interface Verification {
   readonly generation: string;
@@ -28,7 +19,8 @@ interface Verification {
   readonly result: Promise<PlaybackCertificate>;
 }
 
-export function createSongServer(running: Running, song: ActiveSong, checkFile: CheckSongFile): ServeSong {
+/** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
+export function createSongServer(running: Running, song: ActiveSong, checkFile: CheckSongFile): ServeMedia {
   let verification: Verification | null = null;
 
   const verify = async (
@@ -77,15 +69,15 @@ export function createSongServer(running: Running, song: ActiveSong, checkFile: 
     );
   };
 
-  return async ({ method, address, headers }) => {
+  return async ({ path, headers }) => {
     const { playback, versions } = running.state;
     const request = activeRequest(running.state);
-    if (running.shuttingDown || method !== 'GET' || !playback || !request) return refusal(404);
+    if (running.shuttingDown || !playback || !request) return emptyAnswer(404);
     const { generationId: generation } = playback;
-    if (address !== songAddress(generation)) return refusal(404);
+    if (path !== encodeURIComponent(generation)) return emptyAnswer(404);
     const version = byId.find(versions, request.versionId);
     const media = running.store.media(request.versionId);
-    if (!version || needsProvider(version) || !media) return refusal(404);
+    if (!version || needsProvider(version) || !media) return emptyAnswer(404);
 
     const isCurrent = () => {
       if (running.shuttingDown || running.state.playback?.generationId !== generation) return false;
@@ -100,46 +92,20 @@ export function createSongServer(running: Running, song: ActiveSong, checkFile: 
     let file: FileHandle | null = null;
     try {
       certificate ??= await verified(generation, media, isCurrent);
-      if (!isCurrent()) return refusal(404);
+      if (!isCurrent()) return emptyAnswer(404);
       file = await openVerifiedMediaFile(media.path, certificate.identity);
-      if (isCurrent()) return await rangedAnswer(file, certificate.identity.size, headers.range ?? null);
+      if (isCurrent()) return await rangedAnswer(file, certificate.identity.size, 'video/mp4', headers.range ?? null);
       await file.close();
-      return refusal(404);
+      return emptyAnswer(404);
     } catch (error) {
       await file?.close().catch(running.reportFault);
-      if (!isCurrent()) return refusal(404);
+      if (!isCurrent()) return emptyAnswer(404);
       songFailed(generation, certificate, error);
-      return refusal(409);
+      return emptyAnswer(409);
     }
   };
 }
 
 export function songAddress(generation: string): string {
   return `qmr-media://play/${encodeURIComponent(generation)}`;
-}
-
-function refusal(status: number): MediaResponse {
-  return { status, headers: {}, body: null };
-}
-
-/** The body takes the file over and closes it. */
-async function rangedAnswer(file: FileHandle, size: number, header: string | null): Promise<MediaResponse> {
-  const range = mediaRange(header, size);
-  if (!range) {
-    await file.close();
-    return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: null };
-  }
-  const { start, partial } = range;
-  const end = header?.endsWith('-') ? Math.min(range.end, start + PIECE_BYTES - 1) : range.end;
-  return {
-    status: partial ? 206 : 200,
-    headers: {
-      'Content-Type': 'video/mp4',
-      'Accept-Ranges': 'bytes',
-      'Content-Length': String(end - start + 1),
-      'Cache-Control': 'no-store',
-      ...(partial && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
-    },
-    body: file.createReadStream({ start, end, highWaterMark: READ_BYTES }),
-  };
 }

@@ -31,7 +31,7 @@ export function startPlayback(
   const actions = createTransportActions(running, services, song, transport, intents, display.execute);
   services.transportActions = actions;
 
-  running.desktop.serveMedia(createSongServer(running, song, checkFile));
+  running.desktop.serveMedia('play', createSongServer(running, song, checkFile));
   hearSingerDisplay(channels, running, services, {
     ...display,
     followSong: createDisplayEvents(running, services, song),

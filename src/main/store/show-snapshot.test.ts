@@ -16,9 +16,10 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
+import { CleanupNeeded } from '../../machine/create-new-file.ts';
 import { openShowFile } from './show-file.ts';
 import { inspectShowSnapshot } from './show-inspection.ts';
-import { restoreShowSnapshotToNewFile, SnapshotCleanupError } from './show-snapshot.ts';
+import { restoreShowSnapshotToNewFile } from './show-snapshot.ts';
 import { Store } from './store.ts';
 
 const valid = createInitialState('show', 'epoch');
@@ -119,9 +120,9 @@ test('a temporary folder that was replaced is left alone, and removed when it is
   renameSync(temporary, away);
   mkdirSync(temporary);
   const failure = await backup;
-  if (!(failure instanceof SnapshotCleanupError)) throw failure;
+  if (!(failure instanceof CleanupNeeded)) throw failure;
   expect(failure.published).toBe(existsSync(copy));
-  await expect(failure.retryCleanup()).rejects.toThrow('Snapshot temporary directory changed');
+  await expect(failure.retryCleanup()).rejects.toThrow('The temporary folder is another one');
   rmSync(temporary, { recursive: true });
   renameSync(away, temporary);
   await failure.retryCleanup();

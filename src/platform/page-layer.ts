@@ -50,8 +50,20 @@ export function reportWindow(systemLayer: SystemLayerConnection): void {
   systemLayer.handle('window:claim-keys', (codes) => {
     claimed = Array.isArray(codes) ? codes : [];
   });
+  let keysAreStray = false;
+  systemLayer.handle('window:stray-keys', (are) => {
+    keysAreStray = are === true;
+  });
   const passOn = (event: KeyboardEvent) => {
-    if (!event.isTrusted || !claimed.includes(event.code)) return;
+    if (!event.isTrusted) return;
+    if (keysAreStray) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const { type, key, code, keyCode, altKey, ctrlKey, metaKey, shiftKey } = event;
+      const modifiers = Number(altKey) + 2 * Number(ctrlKey) + 4 * Number(metaKey) + 8 * Number(shiftKey);
+      return systemLayer.tell('window:stray-key', { type, key, code, keyCode, modifiers });
+    }
+    if (!claimed.includes(event.code)) return;
     // An open menu or box comes first.
     if (Reflect.get(globalThis, 'systemLayerHasKeyboard')) return;
     event.preventDefault();

@@ -12,7 +12,8 @@ const run = (program: string, words: readonly string[], stdio: 'ignore' | 'pipe'
   return child;
 };
 const pointerAndKeys = (...words: readonly string[]) => execFileSync('xdotool', words, { encoding: 'utf8' }).trim();
-const focused = () => pointerAndKeys('getactivewindow', 'getwindowname');
+const title = () => pointerAndKeys('getactivewindow', 'getwindowname');
+const focused = () => title().split(' ')[0];
 
 beforeAll(async () => {
   const screen = run('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'], 'pipe');
@@ -56,7 +57,7 @@ test.runIf(process.platform === 'linux')(
     const dark = '<body style="background:#090e18">';
     const endFilm = await film();
     const { desktop, open, close } = await startTestDesktop('', {
-      'host.html': `<title>Host</title>${dark}`,
+      'host.html': `<title>Host</title>${dark}<input autofocus style="background: #000" oninput="document.title = 'Host ' + value">`,
       'display.html': `<title>Display</title>${dark}`,
     });
     try {
@@ -71,8 +72,12 @@ test.runIf(process.platform === 'linux')(
       await display.show(false);
       await vi.waitFor(() => expect([focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]));
 
+      // Who types meanwhile loses no letter.
       await display.hide();
-      await display.showFullscreen(false);
+      const letters = 'abcdefghijklmnopqrstuvwxyz';
+      const typing = run('xdotool', ['type', '--delay', '20', letters], 'ignore');
+      await Promise.all([display.showFullscreen(false), once(typing, 'exit')]);
+      await vi.waitFor(() => expect([...title().slice('Host '.length)].sort().join('')).toBe(letters));
       await vi.waitFor(() => expect(display.bounds()).toEqual(desktop.screens.all()[0]?.bounds));
       expect(focused()).toBe('Host');
       await display.setFullscreen(false);

@@ -14,6 +14,7 @@ import { attachPage, LoadUnfinished, type WindowPage } from './window-page.ts';
 import { createWindowPlacement } from './window-placement.ts';
 import type { Wire } from './wire.ts';
 
+const LATEST_STRAY_KEY_MS = 300;
 const SMALLEST_WINDOW = { width: 100, height: 100 };
 const KEEP_LOADING_MS = 60_000;
 
@@ -37,6 +38,8 @@ export interface PlatformWindow {
   /** Looks what the user and the window manager did to the window. */
   observe(): Promise<void>;
   takeFacts(facts: WindowFacts): void;
+  /** For whom the keys are that this window catches. Null: for itself. */
+  keyOwner(): AppWindow | null;
   /** The page's process ended, or the whole browser. */
   pageGone(browserLost: boolean): void;
   gone(): void;
@@ -54,6 +57,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let facts: WindowFacts = { focused: false, width, height, prefersDark: false };
   let zoom = options.zoom;
   let claimedKeys: readonly string[] = [];
+  let keyOwner: AppWindow | null = null;
+  let endOfStrayKeys: ReturnType<typeof setTimeout> | undefined;
   let fragment = '';
   let lastLoad: Promise<void> = Promise.resolve();
   /** The next page is to have the keyboard, which the window alone doesn't give it. */
@@ -119,13 +124,24 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   const giveKeyboardTo = async (other: AppWindow | null) => {
     if (other?.alive) await other.focus().catch(ignoreGone);
   };
+  /** What is typed while this window comes up is still meant for the other. */
+  const expectStrayKeys = (owner: AppWindow | null) => {
+    clearTimeout(endOfStrayKeys);
+    keyOwner = owner;
+    connection?.system.tell('window:stray-keys', [owner !== null]);
+  };
   /** A window that comes up takes the keyboard, wanted or not. */
   const appear = async (state: WindowState, focus: boolean) => {
     const focused = focus ? window : ground.focusedWindow();
     const giveBack = () => giveKeyboardTo(focused);
-    await placement.setState(state, giveBack);
-    // Some window managers give it only to a window that stands.
-    await giveBack();
+    expectStrayKeys(focused === window ? null : focused);
+    try {
+      await placement.setState(state, giveBack);
+      // Some window managers give it only to a window that stands.
+      await giveBack();
+    } finally {
+      endOfStrayKeys = setTimeout(expectStrayKeys, LATEST_STRAY_KEY_MS, null);
+    }
   };
   const gone = () => {
     if (!alive) return;
@@ -238,6 +254,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       await giveKeyboardTo(focused);
     },
     observe: placement.observe,
+    keyOwner: () => keyOwner,
     takeFacts(next) {
       facts = next;
     },

@@ -8,6 +8,7 @@ import type { WindowFacts } from './page-layer.ts';
 import type { PageServer, StartPage } from './page-server.ts';
 import type { AppWindow, KeyPress, WindowOptions } from './platform.ts';
 import { createSignal, type Signal } from './signal.ts';
+import { passKeyOn } from './stray-keys.ts';
 import { createSystemDesk, type SystemDesk } from './system-desk.ts';
 import { createPlatformWindow, type PlatformWindow, type WindowGround } from './window.ts';
 
@@ -81,6 +82,11 @@ export function createWindows({
     factsChanged.emit(facts);
   });
   layer.handle('window:key', (window, value) => windows.get(window)?.events.keyPressed.emit(parseKey(value)));
+  layer.handle('window:stray-key', async (window, value) => {
+    const owner = windows.get(window)?.keyOwner();
+    const session = owner && windows.get(owner)?.page()?.page.session;
+    if (session) await passKeyOn(session, value).catch(ignoreGone);
+  });
   layer.handle('window:link', (window, value) => windows.get(window)?.events.linkFollowed.emit(String(value)));
 
   const ground: WindowGround = {

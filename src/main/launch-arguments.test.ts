@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { hasSwitch, launchSession, parseLaunchIntent, sessionLaunchFile, switchValue } from './launch-arguments.ts';
+import {
+  hasSwitch,
+  launchSession,
+  parseLaunchIntent,
+  restartArguments,
+  sessionLaunchFile,
+  switchValue,
+} from './launch-arguments.ts';
 
 test.each([
   [['--settings', '--keybindings'], 'keybindings'],
@@ -34,4 +41,13 @@ test('switches with and without a value', () => {
   expect(switchValue(launchArguments, 'empty')).toBeNull();
   expect(hasSwitch(launchArguments, 'after-show-restore')).toBe(true);
   expect(hasSwitch(launchArguments, 'user-data-dir')).toBe(false);
+});
+
+test('the next process gets the same arguments, without sessions and with one mark of a restored show', () => {
+  const launch = {
+    arguments: ['--user-data-dir=/shows', '--after-show-restore', 'friday.zsn', '--settings', 'file:///a%20b.ZSN'],
+    workingFolder: '/home/kim',
+  };
+  expect(restartArguments(launch, false)).toEqual(['--user-data-dir=/shows', '--settings']);
+  expect(restartArguments(launch, true)).toEqual(['--user-data-dir=/shows', '--settings', '--after-show-restore']);
 });

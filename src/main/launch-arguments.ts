@@ -41,6 +41,15 @@ export function launchSession({ arguments: launchArguments, workingFolder }: Lau
   return null;
 }
 
+/** What this process was given, for the one that follows it. A session that was opened once isn't opened again. */
+export function restartArguments(launch: Launch, isAfterRestore: boolean): readonly string[] {
+  const mark = `--${AFTER_RESTORE_SWITCH}`;
+  const same = launch.arguments.filter(
+    (argument) => argument !== mark && sessionLaunchFile(argument, launch.workingFolder) === null,
+  );
+  return isAfterRestore ? [...same, mark] : same;
+}
+
 function pathOfAddress(address: string): string | null {
   try {
     return fileURLToPath(address);

@@ -35,10 +35,12 @@ const shutdown = createOrderedShutdown({
     parts.shuttingDown = true;
   },
   dismissSplash: entrance.dismissSplash,
+  cancelDialogs: () => parts.desktop?.cancelDialogs(),
   silenceWindows: () => silenceWindows(parts, running),
   closeSingerDisplay: async () => running.singerDisplay?.destroy(),
   reportFault: running.reportFault,
 });
+parts.restart = shutdown.restart;
 application.quitRequested.subscribe(shutdown.quitRequested);
 application.finalNotice.subscribe(shutdown.finalNotice);
 

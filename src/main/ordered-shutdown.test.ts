@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createOrderedShutdown } from './ordered-shutdown.ts';
+import type { Restart } from './restart.ts';
 import { absentServices, type Services } from './services.ts';
 
 const never = new Promise<never>(() => {});
 const fails = () => Promise.reject(new Error('broken'));
+const absent = absentServices();
 
 /** Quits as the platform does, and keeps what happened in order. */
-function quitWith(given: Partial<Services>) {
+function quitWith(given: Partial<Services>, restart: Restart | null = null) {
   const events: string[] = [];
   const services: Services = { ...absentServices(), ...given };
   const log = (event: string) => () => void events.push(event);
@@ -25,21 +27,37 @@ function quitWith(given: Partial<Services>) {
       quit,
       exit(status) {
         events.push(`exit ${status}`);
-        return undefined as never;
+        return never as never;
       },
+      relaunch: (launch) => void events.push(`starts again with ${launch.arguments}`),
       showErrorBox: async (title) => void events.push(title),
     },
     services,
     store: { disableRemoteQueue: log('guests end'), close: log('store closes') },
     markShuttingDown: log('nothing new starts'),
     dismissSplash() {},
+    cancelDialogs: log('dialogs end'),
     silenceWindows() {},
     closeSingerDisplay: async () => void events.push('display closes'),
     reportFault() {},
   });
-  quit();
+  if (restart) shutdown.restart(restart);
+  else quit();
   return { events, quit };
 }
+
+const restoring = (events: string[]): Restart => ({
+  arguments: ['--after-show-restore'],
+  installsUpdate: false,
+  restoredShow: {
+    async install(closeCurrent) {
+      closeCurrent();
+      events.push('restored');
+    },
+    discard: async () => void events.push('discarded'),
+  },
+  failure: { title: 'Show restore stopped', text: '' },
+});
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -48,27 +66,28 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('with nothing to end the application ends at once', () => {
-  expect(quitWith({}).events).toEqual(['nothing new starts', 'guests end', 'store closes', 'windows close']);
+test('the show closes last, and once', async () => {
+  const { events, quit } = quitWith({});
+  quit();
+  await vi.runAllTimersAsync();
+  expect(events).toEqual([
+    'nothing new starts',
+    'dialogs end',
+    'guests end',
+    'wait',
+    'wait',
+    'store closes',
+    'windows close',
+  ]);
 });
 
-const absent = absentServices();
-
-test.each<[string, number, string, Partial<Services>]>([
-  ['an import', 5_000, 'exit 1', { libraryImports: { ...absent.libraryImports, runningJob: 'j', wait: () => never } }],
-  ['a download', 12_000, 'exit 1', { videoDownloads: { ...absent.videoDownloads, busy: true, shutdown: () => never } }],
-  [
-    'a seek',
-    5_000,
-    'exit 1',
-    { playbackTimeline: { ...absent.playbackTimeline, seeking: true, waitForSeek: () => never } },
-  ],
-  ['an export', 5_000, 'exit 1', { exports: { needsShutdownWait: true, shutdown: () => never } }],
-  ['local control', 12_000, 'exit 1', { localControl: { ...absent.localControl, present: true, stop: () => never } }],
-  ['presence', 750, 'windows close', { localShowPresence: { ...absent.localShowPresence, shutdown: () => never } }],
-])('%s that hangs is given up after %i ms: %s', async (_, longestMs, end, services) => {
-  const { events, quit } = quitWith(services);
-  expect(events.at(-1)).toBe('wait');
+test.each<[keyof Services, number, string]>([
+  ['libraryImports', 5_000, 'exit 1'],
+  ['videoDownloads', 12_000, 'exit 1'],
+  ['playbackTimeline', 5_000, 'exit 1'],
+  ['localShowPresence', 750, 'windows close'],
+])('%s that hangs is given up after %i ms: %s', async (name, longestMs, end) => {
+  const { events, quit } = quitWith({ [name]: { ...absent[name], shutdown: () => never } });
   await vi.advanceTimersByTimeAsync(longestMs - 1);
   // Asking again changes nothing.
   quit();
@@ -79,50 +98,42 @@ test.each<[string, number, string, Partial<Services>]>([
 });
 
 test.each<[string, Partial<Services>]>([
-  ['a failure', { localControl: { ...absent.localControl, present: true, stop: fails } }],
-  ['a room whose end nobody confirmed', { lanRoom: { needsShutdownWait: true, shutdown: async () => false } }],
+  ['a failure', { localControl: { ...absent.localControl, shutdown: fails } }],
+  ['a room whose end nobody confirmed', { lanRoom: { shutdown: async () => false } }],
   [
     'a failure at once',
     {
       singerScreens: {
         ...absent.singerScreens,
-        serverStopped: false,
-        stopServer() {
+        shutdown() {
           throw new Error('broken');
         },
       },
     },
   ],
-])('%s makes the end unclean, and a restored show is not put in place', async (_, services) => {
-  const sessionFiles = {
-    ...absent.sessionFiles,
-    restorePending: true,
-    finishRestore: vi.fn(async () => {}),
-    discardRestore: vi.fn(async () => {}),
-  };
-  const { events } = quitWith({ ...services, sessionFiles });
+])('after %s a restored show is not put in place, and the host reads why nothing starts again', async (_, services) => {
+  const shown: string[] = [];
+  const { events } = quitWith(services, restoring(shown));
   await vi.runAllTimersAsync();
-  expect(events.at(-1)).toBe('exit 1');
-  expect(sessionFiles.finishRestore).not.toHaveBeenCalled();
-  expect(sessionFiles.discardRestore).toHaveBeenCalledOnce();
+  expect(shown).toEqual(['discarded']);
+  expect(events.slice(-2)).toEqual(['Show restore stopped', 'exit 1']);
 });
 
 test('a restored show takes its place after all has ended, and no update follows', async () => {
-  const desktopUpdates = { ...absent.desktopUpdates, canApplyOnQuit: true };
   const order: string[] = [];
-  const { events } = quitWith({
-    desktopUpdates,
-    temporaryMedia: { present: true, remove: async () => void order.push('files') },
-    sessionFiles: { ...absent.sessionFiles, restorePending: true, finishRestore: async () => void order.push('show') },
-  });
+  const { events } = quitWith(
+    {
+      desktopUpdates: { ...absent.desktopUpdates, canApplyOnQuit: true },
+      temporaryMedia: { present: true, remove: async () => void order.push('files') },
+    },
+    restoring(order),
+  );
   await vi.runAllTimersAsync();
-  expect(order).toEqual(['files', 'show']);
-  expect(events.slice(2)).toEqual([
-    'wait',
+  expect(order).toEqual(['files', 'restored']);
+  expect(events.slice(4)).toEqual([
     'display closes',
-    'nothing new starts',
-    'guests end',
     'store closes',
+    'starts again with --after-show-restore',
     'windows close',
   ]);
 });

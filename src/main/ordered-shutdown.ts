@@ -1,16 +1,19 @@
 import type { Application } from '../platform/application.ts';
 import type { Refusable } from '../platform/platform.ts';
+import { endServices } from './end-services.ts';
+import type { Restart } from './restart.ts';
 import type { Services } from './services.ts';
-import { startShutdownWaits } from './shutdown-waits.ts';
 
 export interface ShutdownPorts {
-  readonly application: Pick<Application, 'quit' | 'exit' | 'showErrorBox'>;
+  readonly application: Pick<Application, 'quit' | 'exit' | 'relaunch' | 'showErrorBox'>;
   readonly services: Readonly<Services>;
   /** Null as long as it isn't open. */
   readonly store: { disableRemoteQueue(): void; close(): void } | null;
   /** From here on nothing new may start. */
   markShuttingDown(): void;
   dismissSplash(): void;
+  /** Whoever asked the host something goes on as if he had given up. */
+  cancelDialogs(): void;
   /** Ends every sound, and empties the singer display. */
   silenceWindows(): void;
   closeSingerDisplay(): Promise<void>;
@@ -18,6 +21,8 @@ export interface ShutdownPorts {
 }
 
 export interface OrderedShutdown {
+  /** Quits as soon as whoever calls has given his answer. Not to be called while the application is closing. */
+  restart(restart: Restart): void;
   quitRequested(quit: Refusable): void;
   finalNotice(end: Refusable): void;
 }
@@ -28,8 +33,8 @@ export interface OrderedShutdown {
  */
 export function createOrderedShutdown(ports: ShutdownPorts): OrderedShutdown {
   const { application, services, reportFault } = ports;
-  let stage: 'running' | 'waiting' | 'ready' = 'running';
-  let mayUpdate = true;
+  let stage: 'running' | 'waiting' | 'ready' | 'updated' = 'running';
+  let restart: Restart | null = null;
   let storeClosed = false;
 
   const closeStore = () => {
@@ -42,48 +47,60 @@ export function createOrderedShutdown(ports: ShutdownPorts): OrderedShutdown {
     }
   };
 
-  const endCleanly = async () => {
+  const endInOrder = async () => {
+    const ending = endServices(services, reportFault);
+    ports.store?.disableRemoteQueue();
+    const unfinished = await ending;
+    if (unfinished.length > 0) throw new Error(`The application could not end in order: ${unfinished.join(', ')}.`);
     if (services.temporaryMedia.present) {
       // It holds the files open.
       await ports.closeSingerDisplay();
       await services.temporaryMedia.remove().catch(reportFault);
     }
-    if (services.sessionFiles.restorePending) {
-      mayUpdate = false;
-      await services.sessionFiles.finishRestore(closeStore);
+    await restart?.restoredShow?.install(closeStore);
+    closeStore();
+  };
+
+  const end = async () => {
+    try {
+      await endInOrder();
+    } catch (error) {
+      reportFault(error);
+      await restart?.restoredShow?.discard().catch(reportFault);
+      if (restart) await application.showErrorBox(restart.failure.title, restart.failure.text).catch(reportFault);
+      return application.exit(1);
     }
+    if (restart?.arguments) application.relaunch({ executable: null, arguments: restart.arguments });
     stage = 'ready';
     application.quit();
   };
 
-  const wait = async (results: Promise<readonly string[]>) => {
-    try {
-      const unfinished = await results;
-      if (unfinished.length === 0) return await endCleanly();
-      reportFault(new Error(`The application could not end in order: ${unfinished.join(', ')}.`));
-    } catch (error) {
-      reportFault(error);
-    }
-    await services.sessionFiles.discardRestore().catch(reportFault);
-    application.exit(1);
-  };
-
   return {
-    quitRequested(quit) {
-      const stopped = stopStarting(ports);
-      if (stage === 'running') {
-        const waits = startShutdownWaits(services, stopped, reportFault);
-        stage = waits ? 'waiting' : 'ready';
-        if (waits) void wait(waits);
-      }
-      if (stage === 'ready') closeStore();
-      else quit.refuse();
+    restart(next) {
+      restart = next;
+      services.underWay.begin('restart');
+      setImmediate(application.quit);
     },
-    finalNotice(end) {
+    quitRequested(quit) {
+      if (stage === 'ready' || stage === 'updated') return;
+      quit.refuse();
+      if (stage === 'waiting') return;
+      stage = 'waiting';
+      for (const step of [ports.markShuttingDown, ports.dismissSplash, ports.cancelDialogs, ports.silenceWindows]) {
+        try {
+          step();
+        } catch (error) {
+          reportFault(error);
+        }
+      }
+      void end();
+    },
+    finalNotice(notice) {
       const { desktopUpdates } = services;
+      const mayUpdate = restart?.installsUpdate ?? true;
       if (!mayUpdate || stage !== 'ready' || !desktopUpdates.canApplyOnQuit) return;
-      mayUpdate = false;
-      end.refuse();
+      stage = 'updated';
+      notice.refuse();
       desktopUpdates
         .applyOnQuit()
         .catch((error: unknown) => {
@@ -97,53 +114,4 @@ export function createOrderedShutdown(ports: ShutdownPorts): OrderedShutdown {
         .finally(application.quit);
     },
   };
-}
-
-/** What has been told to stop and may need its time. Null: it had nothing to end. */
-export interface Stopped {
-  readonly presence: Promise<void> | null;
-  readonly providers: Promise<void> | null;
-  readonly remoteController: Promise<void> | null;
-  readonly singerScreens: Promise<void> | null;
-}
-
-/** Runs at every request to quit, so each step does no harm when it is repeated. */
-function stopStarting(ports: ShutdownPorts): Stopped {
-  const { services, reportFault } = ports;
-  const step = (work: () => void) => {
-    try {
-      work();
-    } catch (error) {
-      reportFault(error);
-    }
-  };
-  const begin = (needed: boolean, work: () => Promise<void>): Promise<void> | null => {
-    const begun = Promise.try(work);
-    // Whoever waits for it hears of a failure.
-    begun.catch(() => {});
-    return needed ? begun : null;
-  };
-
-  step(ports.dismissSplash);
-  const presence = services.localShowPresence.shutdown();
-  step(services.showReports.close);
-  step(services.showAutomation.close);
-  step(services.playbackStart.cancelPending);
-  ports.markShuttingDown();
-  step(services.videoDownloads.stopBulk);
-  step(services.mediaReview.cancel);
-  step(services.queueDisplay.close);
-  step(ports.silenceWindows);
-  const providers = begin(services.karaokeProviders.needsShutdownWait, services.karaokeProviders.shutdown);
-  step(services.karaokeProviders.closeAccounts);
-  step(services.playbackStart.songEnded);
-  step(services.songSources.cancelYouTubeSearch);
-  step(services.singerScreens.stopCapture);
-  step(services.internetRoom.closeBeacon);
-  const remoteController = services.remoteController.running ? begin(true, services.remoteController.stop) : null;
-  const singerScreens = begin(!services.singerScreens.serverStopped, services.singerScreens.stopServer);
-  const { runningJob } = services.libraryImports;
-  if (runningJob) step(() => services.libraryImports.cancel(runningJob));
-  step(() => ports.store?.disableRemoteQueue());
-  return { presence, providers, remoteController, singerScreens };
 }

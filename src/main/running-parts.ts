@@ -11,6 +11,7 @@ import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import type { Preferences } from './preferences/preferences.ts';
 import { SettingsUpdateQueue } from './preferences/settings-updates.ts';
+import type { Restart } from './restart.ts';
 import type { Running } from './running.ts';
 import type { Services } from './services.ts';
 import type { ShowChanges } from './show/show-changes.ts';
@@ -35,6 +36,7 @@ export interface RunningParts {
   entrance: HostEntrance | null;
   host: HostWindow | null;
   display: SingerDisplay | null;
+  restart: ((restart: Restart) => void) | null;
   shuttingDown: boolean;
 }
 
@@ -54,6 +56,7 @@ export function noParts(): RunningParts {
     entrance: null,
     host: null,
     display: null,
+    restart: null,
     shuttingDown: false,
   };
 }
@@ -154,6 +157,7 @@ export function createRunning(
       const window = await part('entrance').whenReady();
       return running.desktop.showMessage(window, box);
     },
+    restart: (restart) => part('restart')(restart),
     reportFault,
   };
   return running;

@@ -11,6 +11,7 @@ import type { AppWindow, Desktop } from '../platform/platform.ts';
 import type { Deployment } from './deployment.ts';
 import type { DiagnosticLog } from './diagnostic-log.ts';
 import type { SettingsUpdateQueue } from './preferences/settings-updates.ts';
+import type { Restart } from './restart.ts';
 import type { GivenCommand } from './show/apply-commands.ts';
 import type { MediaRecord } from './store/media-rows.ts';
 import type { Store } from './store/store.ts';
@@ -78,6 +79,8 @@ export interface Running {
   showNotice(message: string, tone: NoticeTone): void;
   /** A question or warning on the host window, as soon as its page stands. Answers the index of the button. */
   askHost(box: MessageBox): Promise<number>;
+  /** Quits in order and starts again. Not to be called while the application is closing. */
+  restart(restart: Restart): void;
   /** For what nobody waits for: timers, callbacks and tasks on the side. */
   reportFault(error: unknown): void;
 }

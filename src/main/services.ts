@@ -5,7 +5,6 @@ import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/des
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { absentMediaReview, type MediaReview } from './library/files/media-review.ts';
 import { absentLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
-import { absentLibraryFiles, type LibraryFiles } from './library/library-files.ts';
 import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-pairs/lyric-backdrop.ts';
 import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
 import { MediaChecks } from './media/media-checks.ts';
@@ -27,10 +26,12 @@ import { absentShowReports, type ShowReports } from './sessions/show-reports.ts'
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { UnderWay } from './under-way.ts';
 import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
 /** One of each: what the start builds, the preferences steer, the menu offers and the shutdown ends. */
 export interface Services {
+  underWay: UnderWay;
   showAutomation: ShowAutomation;
   playbackStart: PlaybackStart;
   playbackTimeline: PlaybackTimeline;
@@ -40,7 +41,6 @@ export interface Services {
   audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
   libraryImports: LibraryImports;
-  libraryFiles: LibraryFiles;
   lyricPairImport: LyricPairImport;
   mediaReview: MediaReview;
   mediaChecks: MediaChecks;
@@ -66,6 +66,7 @@ export interface Services {
 /** Where the start begins; each capability then takes its place. */
 export function absentServices(): Services {
   return {
+    underWay: new UnderWay(),
     showAutomation: absentShowAutomation,
     playbackStart: absentPlaybackStart,
     playbackTimeline: absentPlaybackTimeline,
@@ -75,7 +76,6 @@ export function absentServices(): Services {
     audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
     libraryImports: absentLibraryImports,
-    libraryFiles: absentLibraryFiles,
     lyricPairImport: absentLyricPairImport,
     mediaReview: absentMediaReview,
     mediaChecks: new MediaChecks(),

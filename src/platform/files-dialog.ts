@@ -5,7 +5,7 @@ import type { DrawnFileDialog, FileAnswer, FileTask } from '../shared/drawn-file
 import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { FileDialogs, FileFilter, FileQuestion } from './dialogs.ts';
-import { askUser } from './dialogs-asking.ts';
+import type { WindowDialogs } from './dialogs-asking.ts';
 import { decide, typedPath } from './files-choice.ts';
 import { nameOf, readFolder, refusalFor } from './files-folder.ts';
 import { findPlaces } from './files-places.ts';
@@ -22,7 +22,7 @@ interface OpenDialog {
   chosen: readonly string[] | null;
 }
 
-export function createFileDialogs(layer: SystemLayer): FileDialogs {
+export function createFileDialogs(layer: SystemLayer, dialogs: WindowDialogs): FileDialogs {
   const home = homedir();
   const open = new Map<number, OpenDialog>();
   let lastDialog = 0;
@@ -71,7 +71,7 @@ export function createFileDialogs(layer: SystemLayer): FileDialogs {
     try {
       const places = await findPlaces(home);
       const drawn: DrawnFileDialog = { dialog, task, title, button, filters, places, ...start };
-      await askUser(layer, window, 'files', drawn);
+      await dialogs.ask(window, 'files', drawn);
     } finally {
       open.delete(dialog);
     }

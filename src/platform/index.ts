@@ -6,6 +6,7 @@ import { browserFolderOf } from './browser-profile.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
 import { ignoreGone } from './devtools.ts';
+import { createWindowDialogs } from './dialogs-asking.ts';
 import { reportFault } from './faults.ts';
 import { createFileDialogs } from './files-dialog.ts';
 import { createMenus } from './menus-windows.ts';
@@ -67,8 +68,9 @@ export async function startDesktop(
     return windows.create(place ? { ...options, ...place, position: place } : options);
   };
   const { layer } = windows;
+  const dialogs = createWindowDialogs(layer);
   const clipboard = createClipboard(windows.somePage);
-  const showMessage = createMessageBoxes(layer, createWindow, centre);
+  const showMessage = createMessageBoxes(layer, dialogs, createWindow, centre);
   const menus = createMenus(layer, {
     windows: windows.all,
     menuOf: (window) => windows.optionsOf(window)?.menu ?? 'none',
@@ -85,8 +87,9 @@ export async function startDesktop(
     colourScheme,
     clipboard,
     programs: createSystemPrograms(),
-    files: createFileDialogs(layer),
+    files: createFileDialogs(layer, dialogs),
     showMessage,
+    cancelDialogs: dialogs.cancelAll,
     async closeWindows() {
       for (const window of windows.all()) {
         await window.close();

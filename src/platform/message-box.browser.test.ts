@@ -124,3 +124,25 @@ test('a box whose window goes away answers as if it had been closed', async () =
   await other.destroy();
   expect(await answered).toBe(2);
 });
+
+test('cancelled, every dialog of a window ends as given up, and later ones too; errors can still be told', async () => {
+  const { desktop } = runtime;
+  const question = { title: 'Choose a song', button: 'Open', startAt: null, filters: [] };
+  const chosen = desktop.files.openFile(host, question);
+  await find(page, 'Choose a song, dialog');
+  const answered = desktop.showMessage(host, box);
+  await find(page, 'Skip this song?, alertdialog');
+  desktop.cancelDialogs();
+  expect(await Promise.all([chosen, answered])).toEqual([null, 2]);
+  expect(await Promise.all([desktop.files.openFile(host, question), desktop.showMessage(host, box)])).toEqual([
+    null,
+    2,
+  ]);
+  await expect.poll(focused).toBe('field');
+
+  const told = desktop.showMessage(null, { ...box, buttons: ['OK'], cancel: 0 });
+  const small = await runtime.pageAt('system/index.html');
+  await find(small, 'OK, button');
+  press(small, 'Enter').catch(() => {});
+  expect(await told).toBe(0);
+});

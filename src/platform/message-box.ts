@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { DrawnMessageBox } from '../shared/drawn-message-box.ts';
 import type { MessageBox } from './dialogs.ts';
-import { askUser } from './dialogs-asking.ts';
-import type { AppWindow, Desktop, Rectangle } from './platform.ts';
+import { askUser, type WindowDialogs } from './dialogs-asking.ts';
+import type { Desktop, Rectangle } from './platform.ts';
 import type { SystemLayer } from './system-layer.ts';
 
 const width = 460;
@@ -18,14 +18,10 @@ async function draw(box: MessageBox, alone: boolean): Promise<DrawnMessageBox> {
 /** `centre` gives the place in the middle of the screen for a window of this size. */
 export function createMessageBoxes(
   layer: SystemLayer,
+  dialogs: WindowDialogs,
   createWindow: Desktop['createWindow'],
   centre: (size: Pick<Rectangle, 'width' | 'height'>) => Rectangle | null,
 ): Desktop['showMessage'] {
-  const ask = async (window: AppWindow, drawn: DrawnMessageBox): Promise<number> => {
-    const answer = await askUser(layer, window, 'message-box', drawn);
-    return typeof answer === 'number' ? answer : drawn.cancel;
-  };
-
   /** A window as high as its text needs, seen only when it is ready. */
   const askAlone = async (box: MessageBox): Promise<number> => {
     const drawn = await draw(box, true);
@@ -47,13 +43,20 @@ export function createMessageBoxes(
       const height = Number(await layer.ask(window, 'message-box:height', drawn));
       const place = centre({ width, height: height + frameHeight });
       if (place) await window.setBounds(place);
-      const answer = ask(window, drawn);
+      const answer = askUser(layer, window, 'message-box', drawn);
       await window.show(true);
-      return await answer;
+      return answerOf(await answer, box);
     } finally {
       await window.destroy();
     }
   };
 
-  return async (parent, box) => (parent?.alive ? ask(parent, await draw(box, false)) : askAlone(box));
+  return async (parent, box) => {
+    if (!parent?.alive) return askAlone(box);
+    return answerOf(await dialogs.ask(parent, 'message-box', await draw(box, false)), box);
+  };
+}
+
+function answerOf(answer: unknown, { cancel }: MessageBox): number {
+  return typeof answer === 'number' ? answer : cancel;
 }

@@ -186,6 +186,8 @@ export interface Desktop {
   readonly files: FileDialogs;
   /** Modal to the window, or free-standing in a small window of its own. Answers the index of the button. */
   showMessage(parent: AppWindow | null, box: MessageBox): Promise<number>;
+  /** Every dialog that is open in a window ends as if the user had given up, and so does each that wants to open later. */
+  cancelDialogs(): void;
   /** The application's menu, shown in each window as its options say. */
   setMenu(items: readonly MenuItem[]): void;
   /** At the pointer, or at the focused control when it was asked for from the keyboard. */

@@ -137,8 +137,11 @@ test('quitting in the middle of work: a song plays, an import reads a large file
   await host.keyboard.type(folder);
   await host.keyboard.press('Enter');
   await host.waitForSelector('>>> ::-p-aria([name="from the drive"])');
+  const importAgain = () => sentence(host, () => qmr.importFiles('files'));
+  expect(await importAgain()).toBe('An import is already in progress.');
   await open?.click();
   await expect.poll(() => host.evaluate(() => qmr.imports.status()), patiently).toMatchObject({ phase: 'hashing' });
+  expect(await importAgain()).toBe('An import is already in progress.');
   host.evaluate(() => qmr.chooseDisplayLogo()).catch(() => {});
 
   const begun = performance.now();

@@ -16,7 +16,7 @@ export interface QueueDisplay {
   /** Gives way where it would cover the singer display. */
   protectSingerOutput(): void;
   /** For good. */
-  close(): void;
+  shutdown(): void;
 }
 
 export const absentQueueDisplay: QueueDisplay = {
@@ -30,5 +30,5 @@ export const absentQueueDisplay: QueueDisplay = {
   publish() {},
   screensChanged() {},
   protectSingerOutput() {},
-  close() {},
+  shutdown() {},
 };

@@ -1,51 +1,38 @@
 import type { LibraryFileResult } from '../../bridges/library.ts';
 import type { AppWindow } from '../../platform/platform.ts';
-import type { Services } from '../services.ts';
+import type { UnderWay } from '../under-way.ts';
 import type { LibraryRunning } from './library-running.ts';
-
-export type LibraryServices = Pick<Services, 'playbackStart' | 'sessionFiles' | 'lyricPairImport'>;
 
 /** Relinking and removing wait for the host, and meanwhile everything else goes on: one of them runs at a time. */
 export class LibraryOperations {
   readonly #running: LibraryRunning;
-  readonly #services: Readonly<LibraryServices>;
-  #isBusy = false;
+  readonly #underWay: UnderWay;
 
-  constructor(running: LibraryRunning, services: Readonly<LibraryServices>) {
+  constructor(running: LibraryRunning, underWay: UnderWay) {
     this.#running = running;
-    this.#services = services;
-  }
-
-  get busy(): boolean {
-    return this.#isBusy;
+    this.#underWay = underWay;
   }
 
   /** The window to ask in; null when nothing can start now. */
   get window(): AppWindow | null {
     const { shuttingDown, hostWindow } = this.#running;
-    return shuttingDown || this.#isBusy || this.#services.sessionFiles.restorePending ? null : hostWindow;
+    return shuttingDown || this.#underWay.has('libraryChange', 'restart') ? null : hostWindow;
   }
 
   /** `isCurrent` tells after each wait whether it is still the same show in the same window. */
-  async run<Result>(operation: (isCurrent: () => boolean) => Promise<Result>): Promise<Result> {
+  run<Result>(operation: (isCurrent: () => boolean) => Promise<Result>): Promise<Result> {
     const running = this.#running;
     const {
       hostWindow,
       state: { showId, hostEpoch },
     } = running;
-    this.#isBusy = true;
-    try {
-      return await operation(
-        () =>
-          !running.shuttingDown &&
-          !this.#services.sessionFiles.restorePending &&
-          running.hostWindow === hostWindow &&
-          running.state.showId === showId &&
-          running.state.hostEpoch === hostEpoch,
-      );
-    } finally {
-      this.#isBusy = false;
-    }
+    const isCurrent = () =>
+      !running.shuttingDown &&
+      !this.#underWay.has('restart') &&
+      running.hostWindow === hostWindow &&
+      running.state.showId === showId &&
+      running.state.hostEpoch === hostEpoch;
+    return this.#underWay.during('libraryChange', () => operation(isCurrent));
   }
 }
 

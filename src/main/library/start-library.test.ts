@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ImportJobProgress, library } from '../../bridges/library.ts';
 import type { RequestMember } from '../../bridges/members.ts';
 import { applyCommand } from '../../domain/show/apply-command.ts';
@@ -29,7 +29,7 @@ beforeEach(() => {
   startLibrary(channels, trial.running, services);
 });
 afterEach(async () => {
-  await services.libraryImports.wait();
+  await services.libraryImports.shutdown();
   trial.close();
 });
 
@@ -60,10 +60,14 @@ function perform(command: ShowCommand): void {
   trial.state = state;
 }
 
+function importEnded(): Promise<void> {
+  return vi.waitFor(() => expect(services.underWay.has('import')).toBe(false), { timeout: 10_000, interval: 5 });
+}
+
 async function importSongs(...paths: readonly string[]): Promise<void> {
   trial.choose = () => paths;
   expect(await ask(library.importFiles)).toMatchObject({ phase: 'scanning' });
-  await services.libraryImports.wait();
+  await importEnded();
   expect(await ask(library.imports.status)).toMatchObject({ phase: 'completed', imported: paths.length });
 }
 
@@ -86,13 +90,11 @@ test('the host chooses what to import, and the window hears how it goes', async 
   };
   trial.choose = () => [join(trial.folder, 'Folder')];
   const started = ask(library.importFiles, 'choose');
-  expect(services.libraryImports.busy).toBe(true);
   await expect(ask(library.importFiles)).rejects.toThrow('An import is already in progress.');
   const jobId = (await started)?.jobId;
   expect(question).toMatchObject({ message: 'Import Songs', buttons: ['Choose Files…', 'Choose Folder…', 'Cancel'] });
-  expect(services.libraryImports.runningJob).toBe(jobId);
-  await services.libraryImports.wait();
-  expect(services.libraryImports).toMatchObject({ runningJob: null, busy: false });
+  await expect(ask(library.importFiles)).rejects.toThrow('An import is already in progress.');
+  await importEnded();
   await delay(250);
   const pushed = trial.pushed.map(({ values }) => values[0] as ImportJobProgress);
   expect(pushed.at(0)?.phase).toBe('scanning');
@@ -122,7 +124,7 @@ test('preferences that change during an import don’t change how its names are 
   trial.choose = () => paths;
   await ask(library.importFiles);
   trial.settings = { ...trial.settings, metadataFormat: 'title-artist' };
-  await services.libraryImports.wait();
+  await importEnded();
   expect(trial.state.versions.map(({ title }) => title)).toEqual(Array(5).fill('Title'));
 });
 
@@ -256,10 +258,9 @@ test('nothing is changed when the show became another one while the host was ask
     return 0;
   };
   const removal = ask(library.removeLocalMedia, { kind: 'file', id: idOf('One') });
-  expect(services.libraryFiles.busy).toBe(true);
   expect(await ask(library.relinkMedia, idOf('One'))).toMatchObject({ ok: false, error: /^Finish the current/ });
   expect(await removal).toEqual({ ok: false, error: 'The show changed. Choose the files again.' });
-  expect(services.libraryFiles.busy).toBe(false);
+  expect(services.underWay.has('libraryChange')).toBe(false);
 });
 
 test('a review tells why a file can not be used, and can be cancelled', async () => {

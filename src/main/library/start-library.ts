@@ -14,12 +14,11 @@ import type { LibraryRunning } from './library-running.ts';
 
 /** The host's own songs: takes its places among the services and answers the host window. */
 export function startLibrary(channels: WindowChannels, running: LibraryRunning, services: Services): void {
-  const { mediaChecks } = services;
-  const imports = createSongImports(running, services);
-  const operations = new LibraryOperations(running, services);
-  const review = createMediaReview(running, mediaChecks);
+  const { mediaChecks, underWay } = services;
+  const imports = createSongImports(running, underWay);
+  const operations = new LibraryOperations(running, underWay);
+  const review = createMediaReview(running);
   services.libraryImports = imports;
-  services.libraryFiles = operations;
   services.mediaReview = review;
 
   serveImports(channels, imports);
@@ -30,7 +29,7 @@ export function startLibrary(channels: WindowChannels, running: LibraryRunning, 
   channels.serve(library.revealMedia, (versionId) => revealMedia(running, versionId));
   channels.serve(library.removeLocalMedia, (selection) => removeLocalMedia(running, operations, selection));
   channels.serve(library.relinkMedia, (versionId) =>
-    relinkMedia({ running, operations, mediaChecks, services }, versionId),
+    relinkMedia({ running, operations, mediaChecks, underWay }, versionId),
   );
   channels.serve(library.getMissingLocalMedia, review.missing);
   channels.serve(library.reviewMedia, review.review);

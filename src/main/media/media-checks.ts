@@ -15,4 +15,8 @@ export class MediaChecks {
   cancelAll(): void {
     for (const controller of this.#running) controller.abort();
   }
+
+  shutdown(): void {
+    this.cancelAll();
+  }
 }

@@ -77,9 +77,12 @@ function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, .
 }
 
 /** Between two songs the singers see the whole queue. */
-export function queueOnSingerDisplay({ settings, state }: Running, { playbackStart }: Readonly<Services>): boolean {
+export function queueOnSingerDisplay({ settings, state }: Running, { underWay }: Readonly<Services>): boolean {
   return (
-    settings.showQueueBetweenSongs && !state.playback && !playbackStart.inTransition && (state.nextStartAtMs ?? 0) > 0
+    settings.showQueueBetweenSongs &&
+    !state.playback &&
+    !underWay.has('playbackTransition') &&
+    (state.nextStartAtMs ?? 0) > 0
   );
 }
 

@@ -92,7 +92,7 @@ export function createShowAutomation(
     cancelAdvance: advance.cancel,
     holdAdvance: advance.hold,
     releaseAdvance: advance.release,
-    close: advance.close,
+    shutdown: advance.close,
   };
 }
 

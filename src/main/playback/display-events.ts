@@ -81,7 +81,7 @@ export function createDisplayEvents(
     if (type === 'timeline') return playbackTimeline.playerMoved(event);
     if (type === 'seek-result') return playbackTimeline.playerSought(event);
 
-    if (!playbackTimeline.seeking && isWorthKeeping(type, position)) keepPosition(generation, position);
+    if (!services.underWay.has('seek') && isWorthKeeping(type, position)) keepPosition(generation, position);
     switch (type) {
       case 'ended':
         if (status === 'playing') complete(generation);

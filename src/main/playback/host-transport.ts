@@ -1,5 +1,6 @@
 import type { HostActionResult } from '../../bridges/show.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
+import type { UnderWay } from '../under-way.ts';
 
 export type TransportAction = 'playPause' | 'playNow' | 'restart';
 
@@ -7,7 +8,6 @@ export const CANCELLED = refused('Playback was cancelled.');
 
 /** Lets one action of the host's transport controls run at a time. */
 export interface HostTransport {
-  readonly busy: boolean;
   /** Gives a check that holds until the next `cancel`. To be taken when the host wishes, before any wait. */
   capture(): () => boolean;
   /** Interrupts nothing: what runs sees at its next check that it no longer counts. */
@@ -19,7 +19,7 @@ export interface HostTransport {
   ): Promise<HostActionResult>;
 }
 
-export function createHostTransport(reportFault: (error: unknown) => void): HostTransport {
+export function createHostTransport(underWay: UnderWay, reportFault: (error: unknown) => void): HostTransport {
   let revision = 0;
   let pending: { readonly action: TransportAction; readonly answer: Promise<HostActionResult> } | null = null;
 
@@ -29,9 +29,6 @@ export function createHostTransport(reportFault: (error: unknown) => void): Host
   };
 
   return {
-    get busy() {
-      return pending !== null;
-    },
     capture,
     cancel() {
       revision += 1;
@@ -41,11 +38,13 @@ export function createHostTransport(reportFault: (error: unknown) => void): Host
         return pending.action === action ? pending.answer : refused('Wait for the current playback action to finish.');
       }
       const isCurrent = capture();
+      const end = underWay.begin('transportAction');
       const answer = Promise.resolve()
         .then(() => (isCurrent() ? operation(isCurrent) : CANCELLED))
         .catch((error: unknown) => failureAnswer(error, 'Playback action failed.', reportFault))
         .finally(() => {
           pending = null;
+          end();
         });
       pending = { action, answer };
       return answer;

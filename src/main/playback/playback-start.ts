@@ -19,12 +19,6 @@ export interface PlayWish {
 
 /** Starting and resuming songs: one transition at a time. */
 export interface PlaybackStart {
-  /** A start, or a change of the sound output, is under way. */
-  readonly inTransition: boolean;
-  /** Marks a transition until the returned function is called. */
-  beginTransition(): () => void;
-  /** An action of the host's transport controls runs. */
-  readonly transportBusy: boolean;
   play(wish: PlayWish): Promise<HostActionResult>;
   start(): Promise<HostActionResult>;
   resume(): Promise<HostActionResult>;
@@ -32,17 +26,16 @@ export interface PlaybackStart {
   cancelPending(): void;
   /** No song is active any more: what was granted for it no longer holds. */
   songEnded(): void;
+  shutdown(): void;
 }
 
 const unavailable = async (): Promise<HostActionResult> => refused('Songs can’t be played yet.');
 
 export const absentPlaybackStart: PlaybackStart = {
-  inTransition: false,
-  beginTransition: () => () => {},
-  transportBusy: false,
   play: unavailable,
   start: unavailable,
   resume: unavailable,
   cancelPending() {},
   songEnded() {},
+  shutdown() {},
 };

@@ -9,12 +9,9 @@ import { createSongTimeline } from './song-timeline.ts';
 
 /** Where the current song stands. */
 export interface PlaybackTimeline {
-  readonly seeking: boolean;
   snapshot(): TimelineSnapshot;
   /** `input`: an unparsed `HostSeekRequest`. */
   seek(input: unknown): Promise<HostActionResult>;
-  /** Resolves when no seek is under way. */
-  waitForSeek(): Promise<void>;
   /** Tells the host window. */
   publish(): void;
   /** What the singer display's page reports of its player. */
@@ -22,17 +19,18 @@ export interface PlaybackTimeline {
   playerSought(event: Readonly<Record<string, unknown>>): void;
   /** The singer display's page is gone. */
   outputLost(): void;
+  /** Resolves when no seek is under way. */
+  shutdown(): Promise<void>;
 }
 
 export const absentPlaybackTimeline: PlaybackTimeline = {
-  seeking: false,
   snapshot: () => ({ generation: null, position: 0, duration: 0, seekable: false, seeking: false }),
   seek: async () => refused('The player is not ready to seek.'),
-  async waitForSeek() {},
   publish() {},
   playerMoved() {},
   playerSought() {},
   outputLost() {},
+  async shutdown() {},
 };
 
 export function createPlaybackTimeline(
@@ -63,18 +61,14 @@ export function createPlaybackTimeline(
   };
 
   return {
-    get seeking() {
-      return timeline.snapshot().seeking;
-    },
     snapshot,
     async seek(input) {
-      if (running.shuttingDown || services.playbackStart.inTransition || !running.displayReady) {
+      if (running.shuttingDown || services.underWay.has('playbackTransition') || !running.displayReady) {
         return refused('The player is not ready to seek.');
       }
       snapshot();
-      return timeline.seek(input);
+      return services.underWay.during('seek', () => timeline.seek(input));
     },
-    waitForSeek: timeline.waitForSeek,
     publish,
     playerMoved(event) {
       snapshot();
@@ -85,5 +79,6 @@ export function createPlaybackTimeline(
       song.recovery = null;
       seeks.giveUp();
     },
+    shutdown: timeline.waitForSeek,
   };
 }

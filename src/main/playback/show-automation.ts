@@ -21,7 +21,7 @@ export interface ShowAutomation {
   holdAdvance(): void;
   releaseAdvance(): void;
   /** For good. */
-  close(): void;
+  shutdown(): void;
 }
 
 /** From here on the host decides: nothing starts by itself until another song has ended. */
@@ -55,5 +55,5 @@ export const absentShowAutomation: ShowAutomation = {
   cancelAdvance() {},
   holdAdvance() {},
   releaseAdvance() {},
-  close() {},
+  shutdown() {},
 };

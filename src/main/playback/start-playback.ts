@@ -24,7 +24,7 @@ export function startPlayback(
   const song = noActiveSong();
   const intents = createStartIntents(running);
   const checkFile = createSongFileCheck();
-  const transport = createHostTransport(running.reportFault);
+  const transport = createHostTransport(services.underWay, running.reportFault);
   services.showAutomation = createShowAutomation(running, services, song, intents);
   services.playbackStart = createPlaybackStart(running, services, song, transport, intents, checkFile);
   services.playbackTimeline = createPlaybackTimeline(running, services, song);

@@ -29,7 +29,7 @@ beforeEach(() => {
     running,
     services,
     song,
-    createHostTransport(() => {}),
+    createHostTransport(services.underWay, () => {}),
     createStartIntents(running),
     fingerprintMedia,
   );
@@ -74,7 +74,10 @@ test.each<[string, before: () => void, during: () => void, answer: string]>([
   const { state } = trial.running;
   expect(await started).toEqual({ ok: false, error: answer });
   expect(trial.running.state).toBe(state);
-  expect({ music, inTransition: playback.inTransition }).toEqual({ music: [], inTransition: false });
+  expect({ music, inTransition: trial.services.underWay.has('playbackTransition') }).toEqual({
+    music: [],
+    inTransition: false,
+  });
 });
 
 test('a file that changes after it was read, while the music ends', async () => {

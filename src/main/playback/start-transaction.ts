@@ -42,16 +42,6 @@ export function createPlaybackStart(
 ): PlaybackStart {
   // Not the shared ones: a pause ends the start of a song, but neither the check of the song that is shown nor a relink.
   const checks = new MediaChecks();
-  let transitions = 0;
-
-  const beginTransition = () => {
-    transitions += 1;
-    let ended = false;
-    return () => {
-      if (!ended) transitions -= 1;
-      ended = true;
-    };
-  };
 
   /** All that must not move between the wish and the first sound. */
   const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
@@ -144,18 +134,18 @@ export function createPlaybackStart(
   };
 
   const begin = async (wish: PlayWish): Promise<HostActionResult> => {
-    const { showAutomation, bumperMusic } = services;
+    const { showAutomation, bumperMusic, underWay } = services;
     const { command, transportCurrent } = wish;
     const isCurrent = captureFences(wish);
     if (!isCurrent()) return CANCELLED;
-    if (transitions > 0 || (transport.busy && !transportCurrent)) {
+    if (underWay.has('playbackTransition') || (underWay.has('transportAction') && !transportCurrent)) {
       return refused('Wait for the current playback transition to finish.');
     }
     const refusal = policyRefusal(running, command, null) ?? playableRefusal(running, services, command);
     if (refusal !== null) return refused(refusal);
 
     showAutomation.cancelBumper();
-    const endTransition = beginTransition();
+    const endTransition = underWay.begin('playbackTransition');
     bumperMusic.publish();
     try {
       return await transact(wish, isCurrent);
@@ -173,24 +163,24 @@ export function createPlaybackStart(
   const playForHost = (command: PlayWish['command']) =>
     play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
 
+  const cancelPending = () => {
+    transport.cancel();
+    checks.cancelAll();
+  };
+  const songEnded = () => {
+    song.certificate = null;
+    song.recovery = null;
+  };
+
   return {
-    get inTransition() {
-      return transitions > 0;
-    },
-    beginTransition,
-    get transportBusy() {
-      return transport.busy;
-    },
     play,
     start: () => playForHost({ type: 'start', generationId: randomUUID() }),
     resume: () => playForHost({ type: 'resume' }),
-    cancelPending() {
-      transport.cancel();
-      checks.cancelAll();
-    },
-    songEnded() {
-      song.certificate = null;
-      song.recovery = null;
+    cancelPending,
+    songEnded,
+    shutdown() {
+      cancelPending();
+      songEnded();
     },
   };
 }

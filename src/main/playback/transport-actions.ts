@@ -95,7 +95,7 @@ export function createTransportActions(
         const isCurrent = () => isAuthorized() && isTransportCurrent();
         if (!isCurrent()) return CANCELLED;
         if (running.shuttingDown) return refused('The application is closing.');
-        if (services.playbackTimeline.seeking) return refused('Wait for the current seek to finish.');
+        if (services.underWay.has('seek')) return refused('Wait for the current seek to finish.');
         const { playback } = running.state;
         if (seen?.status === 'playing') {
           if (playback?.generationId !== seen.generationId) {
@@ -109,15 +109,9 @@ export function createTransportActions(
     },
 
     async playSongNow(versionId) {
-      const { playbackStart, playbackTimeline, sessionFiles, songSources } = services;
-      const isBusy =
-        running.shuttingDown ||
-        sessionFiles.restorePending ||
-        sessionFiles.loading !== null ||
-        playbackStart.inTransition ||
-        transport.busy ||
-        playbackTimeline.seeking;
-      if (isBusy) return refused('Wait for the current show or playback action to finish.');
+      const { songSources, underWay } = services;
+      const isBusy = underWay.has('restart', 'sessionChoice', 'playbackTransition', 'transportAction', 'seek');
+      if (running.shuttingDown || isBusy) return refused('Wait for the current show or playback action to finish.');
       const version = shortString(versionId) ? byId.find(running.state.versions, versionId) : undefined;
       if (!version) return refused('The song is unavailable under the current show policy.');
       const refusal = playNowRefusal(running.state, running.settings, version.id);
@@ -132,8 +126,8 @@ export function createTransportActions(
     async restart() {
       const { recovery } = song;
       return transport.run('restart', async (isCurrent) => {
-        const { playbackStart, playbackTimeline } = services;
-        if (running.shuttingDown || playbackStart.inTransition || !running.displayReady) {
+        const { playbackStart, playbackTimeline, underWay } = services;
+        if (running.shuttingDown || underWay.has('playbackTransition') || !running.displayReady) {
           return refused('The singer player is not ready. Open it and resume the song before restarting.');
         }
         const generation = running.state.playback?.generationId;

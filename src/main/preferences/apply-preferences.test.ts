@@ -28,20 +28,23 @@ beforeEach(() => {
       events.push(on ? 'output on' : 'output off');
     },
   };
-  services.playbackStart = {
-    ...services.playbackStart,
-    beginTransition() {
-      events.push('transition begins');
-      return log('transition ends');
-    },
-  };
+  const begin = services.underWay.begin.bind(services.underWay);
+  vi.spyOn(services.underWay, 'begin').mockImplementation((activity) => {
+    events.push(`${activity} begins`);
+    const end = begin(activity);
+    return () => {
+      events.push(`${activity} ends`);
+      end();
+    };
+  });
   apply = createPreferencesApplication(running, services, createSearchSettings(running, services));
 });
 afterEach(() => trial.close());
 
 test('another sound output is refused during a transition, and nothing was disarmed', async () => {
   const { running, services } = trial;
-  services.playbackStart = { ...services.playbackStart, inTransition: true };
+  services.underWay.begin('playbackTransition');
+  events = [];
   await expect(apply({ ...running.settings, audioOutputId: 'hdmi' }, null)).rejects.toThrow(
     'Wait for the current playback transition.',
   );
@@ -60,10 +63,10 @@ test('when another output cannot be saved, bumper music goes on with the old one
   expect(events).toEqual([
     'bumper off',
     'advance off',
-    'transition begins',
+    'playbackTransition begins',
     'output off',
     'output on',
-    'transition ends',
+    'playbackTransition ends',
   ]);
 });
 
@@ -93,7 +96,7 @@ test('who gives up while the output is released changes nothing', async () => {
     },
   };
   await expect(apply({ ...running.settings, audioOutputId: 'hdmi' }, giveUp.signal)).rejects.toThrow('Given up.');
-  expect(events.slice(-3)).toEqual(['output off', 'output on', 'transition ends']);
+  expect(events.slice(-3)).toEqual(['output off', 'output on', 'playbackTransition ends']);
   expect(running.settings.audioOutputId).toBe('');
 });
 

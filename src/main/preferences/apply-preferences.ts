@@ -29,8 +29,8 @@ export function createPreferencesApplication(
 
   /** Silences the old sound output before the new one takes over. Gives what makes the show go on afterwards. */
   const releaseOutput = async (cancelled: AbortSignal | null) => {
-    const { bumperMusic, playbackStart } = services;
-    const endTransition = playbackStart.beginTransition();
+    const { bumperMusic, underWay } = services;
+    const endTransition = underWay.begin('playbackTransition');
     bumperMusic.publish();
     const wasAvailable = bumperMusic.outputAvailable;
     /** After a failure, which is what the host must hear of. */
@@ -86,7 +86,7 @@ export function createPreferencesApplication(
   return async (proposed, cancelled) => {
     const difference = compare(running.settings, proposed);
     const { changed, switchedOff } = difference;
-    const { showAutomation, playbackStart, videoDownloads } = services;
+    const { showAutomation, underWay, videoDownloads } = services;
     const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
@@ -94,7 +94,7 @@ export function createPreferencesApplication(
     }
     cancelled?.throwIfAborted();
     const outputChanges = changed('audioOutputId');
-    if (outputChanges && playbackStart.inTransition) {
+    if (outputChanges && underWay.has('playbackTransition')) {
       throw new Refusal('Wait for the current playback transition.');
     }
     if (outputChanges || switchedOff('includeBuiltInBumpers') || changed('autoBumper', 'autoBumperTrackId')) {

@@ -6,18 +6,13 @@ export interface KaraokeProviders {
   invalidateSearches(): void;
   /** Tells the host window of the vocal mix of the current song. */
   publishMix(): void;
-  readonly needsShutdownWait: boolean;
-  /** Resolves when no recording is being prepared any more. */
+  /** Resolves when no recording is being prepared any more. What was saved of the sign-ins stays. */
   shutdown(): Promise<void>;
-  /** What was saved of the sign-ins stays. */
-  closeAccounts(): void;
 }
 
 export const absentKaraokeProviders: KaraokeProviders = {
   restoreSignIns() {},
   invalidateSearches() {},
   publishMix() {},
-  needsShutdownWait: false,
   async shutdown() {},
-  closeAccounts() {},
 };

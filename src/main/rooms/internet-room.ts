@@ -17,12 +17,10 @@ export interface InternetRoom {
   readonly guestAddress: string | null;
   menuContext(): LiveQueueMenuContext;
   runMenuAction(action: LiveQueueAction): Promise<void>;
-  readonly needsShutdownWait: boolean;
-  /** True: the room has ended. It has its own deadline and never fails. */
-  shutdown(): Promise<boolean>;
   /** Announces the room on the local network as the preferences say. */
   updateBeacon(): void;
-  closeBeacon(): void;
+  /** True: the room and its announcement have ended. It has its own deadline of 5 seconds and never fails. */
+  shutdown(): Promise<boolean>;
 }
 
 export const absentInternetRoom: InternetRoom = {
@@ -30,8 +28,6 @@ export const absentInternetRoom: InternetRoom = {
   guestAddress: null,
   menuContext: () => ({ available: false, active: false, busy: false, shareable: false, showQr: true }),
   async runMenuAction() {},
-  needsShutdownWait: false,
-  shutdown: async () => true,
   updateBeacon() {},
-  closeBeacon() {},
+  shutdown: async () => true,
 };

@@ -2,8 +2,8 @@
 export interface LocalShowPresence {
   /** No song is active any more. */
   stopShow(): void;
-  /** Null: nothing is under way. Otherwise it settles with the last message and never fails. */
-  shutdown(): Promise<void> | null;
+  /** Resolves with the last message. */
+  shutdown(): Promise<void>;
 }
 
-export const absentLocalShowPresence: LocalShowPresence = { stopShow() {}, shutdown: () => null };
+export const absentLocalShowPresence: LocalShowPresence = { stopShow() {}, async shutdown() {} };

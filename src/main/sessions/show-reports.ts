@@ -1,6 +1,6 @@
 /** What was sung at each show, for the host's reports. */
 export interface ShowReports {
-  close(): void;
+  shutdown(): void;
 }
 
-export const absentShowReports: ShowReports = { close() {} };
+export const absentShowReports: ShowReports = { shutdown() {} };

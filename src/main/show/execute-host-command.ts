@@ -28,7 +28,7 @@ export function createHostCommands(running: Running, services: Readonly<Services
   };
 
   return async (command, byTransport) => {
-    const { playbackStart, mediaReview } = services;
+    const { playbackStart, mediaReview, underWay } = services;
     if (running.shuttingDown) return refused('The application is closing.');
     switch (command.type) {
       case 'start':
@@ -43,7 +43,7 @@ export function createHostCommands(running: Running, services: Readonly<Services
         if (command.type === 'stop' && !running.state.playback) return stopSilence();
     }
     if (command.type === 'skip' || command.type === 'stage' || command.type === 'release') {
-      if (playbackStart.inTransition || (playbackStart.transportBusy && !byTransport)) {
+      if (underWay.has('playbackTransition') || (underWay.has('transportAction') && !byTransport)) {
         return refused('Wait for the current playback transition to finish.');
       }
     }

@@ -8,6 +8,8 @@ export interface SongSources {
   /** The next question for ratings reads the connection profile anew. */
   forgetRatingsConnection(): void;
   readonly localRecordingFor: LocalRecordingLookup;
+  /** Ends what is searched. The catalog on this computer can be read until the show closes. */
+  shutdown(): void;
   closeCommunityCatalog(): void;
 }
 
@@ -16,5 +18,6 @@ export const absentSongSources: SongSources = {
   youtubePlayerOpen: false,
   forgetRatingsConnection() {},
   localRecordingFor: () => null,
+  shutdown() {},
   closeCommunityCatalog() {},
 };

@@ -13,7 +13,7 @@ import { createMenuBar } from './menu-bar.ts';
 import { createMenuKeys } from './menu-keys.ts';
 import messageBoxStyles from './message-box.css?inline';
 import { measureMessageBox, showMessageBox } from './message-box.ts';
-import { raiseBoxes } from './modal.ts';
+import { closeBoxes, raiseBoxes } from './modal.ts';
 import { followPageDialogs } from './page-dialogs.ts';
 import { popUpMenu, watchPointer } from './pop-up-menu.ts';
 
@@ -61,6 +61,7 @@ function start(): void {
   });
   connection.handle('message-box', (message: DrawnMessageBox) => showMessageBox(boxes, message));
   connection.handle('message-box:height', (message: DrawnMessageBox) => measureMessageBox(boxes, message));
+  connection.handle('boxes:close', closeBoxes);
   connection.handle('files', (dialog: DrawnFileDialog) => showFileDialog(boxes, dialog));
   connection.tell('menu:ready', null);
 }

@@ -4,12 +4,17 @@ import { type KeyReader, takeKeyboard } from './keyboard.ts';
 import type { LayerRoot } from './layer-root.ts';
 
 /** What the user did last is not lost: these are the boxes that are open, the topmost last. */
-const open: { raise(): void }[] = [];
+const open: { raise(): void; close(): void }[] = [];
 let lastBox = 0;
 
 /** The page has opened a dialog of its own above ours. */
 export function raiseBoxes(): void {
   for (const box of open) box.raise();
+}
+
+/** Quitting has begun: nobody waits for an answer any more. */
+export function closeBoxes(): void {
+  for (const box of open.toReversed()) box.close();
 }
 
 export interface BoxWords {
@@ -61,10 +66,6 @@ export function openBox(
       element.showModal();
       focused?.focus();
     },
-  };
-  open.push(box);
-  return {
-    element,
     close() {
       open.splice(open.indexOf(box), 1);
       giveKeysBack();
@@ -73,6 +74,8 @@ export function openBox(
       focusAnew(beforeInside ?? before);
     },
   };
+  open.push(box);
+  return { element, close: box.close };
 }
 
 export function focusedIn(root: LayerRoot): HTMLElement | null {

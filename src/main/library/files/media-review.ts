@@ -5,11 +5,11 @@ export interface MediaReview {
   /** A sentence when the song's own file can't be queued; null when it can, and for songs from elsewhere. */
   refusalToQueue(versionId: string): Promise<string | null>;
   /** Ends every running scan. */
-  cancel(): void;
+  shutdown(): void;
 }
 
 export const absentMediaReview: MediaReview = {
   missingSongs: new Set(),
   refusalToQueue: async () => null,
-  cancel() {},
+  shutdown() {},
 };

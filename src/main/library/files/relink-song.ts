@@ -10,7 +10,8 @@ import { fingerprintPlaybackMedia, type MediaFingerprint } from '../../media/fin
 import type { MediaChecks } from '../../media/media-checks.ts';
 import { mediaIdentityMatches } from '../../media/verified-media-file.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
-import { CANCELLED, type LibraryOperations, type LibraryServices, refused } from '../library-operations.ts';
+import type { UnderWay } from '../../under-way.ts';
+import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { localSong } from '../local-song.ts';
 
@@ -20,16 +21,16 @@ export interface RelinkPorts {
   readonly running: LibraryRunning;
   readonly operations: LibraryOperations;
   readonly mediaChecks: MediaChecks;
-  readonly services: Readonly<LibraryServices>;
+  readonly underWay: UnderWay;
 }
 
 /** Gives a song the file that the host chooses: the same one in another place, or one with other content. */
 export async function relinkMedia(ports: RelinkPorts, versionId: unknown): Promise<LibraryFileResult> {
-  const { running, operations, mediaChecks, services } = ports;
+  const { running, operations, mediaChecks, underWay } = ports;
   const song = typeof versionId === 'string' ? localSong(running.state, versionId) : null;
   if (song === null) return refused('Choose a saved local song from the library.');
   const { window } = operations;
-  if (window === null || isPlaybackBusy(services)) {
+  if (window === null || isPlaybackBusy(underWay)) {
     return refused('Finish the current playback or file operation first.');
   }
   if (isActive(running, song.id)) return refused('Stop the active performance before relinking this song.');
@@ -41,7 +42,7 @@ export async function relinkMedia(ports: RelinkPorts, versionId: unknown): Promi
     return await operations.run((isSameShow) => {
       const isCurrent = () =>
         isSameShow() &&
-        !isPlaybackBusy(services) &&
+        !isPlaybackBusy(underWay) &&
         !isActive(running, song.id) &&
         localSong(running.state, song.id) !== null;
       return relink(running, mediaChecks, { window, song, media, isCurrent });
@@ -136,8 +137,8 @@ function isActive({ state }: LibraryRunning, versionId: string): boolean {
   return state.playback !== null && byId.find(state.requests, state.playback.requestId)?.versionId === versionId;
 }
 
-function isPlaybackBusy({ playbackStart }: Readonly<LibraryServices>): boolean {
-  return playbackStart.inTransition || playbackStart.transportBusy;
+function isPlaybackBusy(underWay: UnderWay): boolean {
+  return underWay.has('playbackTransition', 'transportAction');
 }
 
 function confirmation(filename: string, title: string): MessageBox {

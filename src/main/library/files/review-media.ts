@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { MediaReviewIssue, MediaReviewResult } from '../../../bridges/library.ts';
 import { visibleVersions } from '../../../domain/show/allowed-versions.ts';
-import type { MediaChecks } from '../../media/media-checks.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { isLocalSong, localSong } from '../local-song.ts';
 import { inspectMediaLocation } from './media-location.ts';
@@ -19,7 +18,7 @@ export interface LibraryReview extends MediaReview {
 
 const RELINK = 'The source file is unavailable. Right-click the song in Song Library and choose Relink File.';
 
-export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChecks): LibraryReview {
+export function createMediaReview(running: LibraryRunning): LibraryReview {
   const reviewed = new MediaScan();
   const listed = new MediaScan();
   const visibleIds = createVisibleIds(running);
@@ -63,10 +62,9 @@ export function createMediaReview(running: LibraryRunning, mediaChecks: MediaChe
       if ((running.store.media(versionId)?.path ?? null) !== path) return 'The song link changed. Try adding it again.';
       return reason === 'missing' || reason === 'invalid' ? RELINK : null;
     },
-    cancel() {
+    shutdown() {
       reviewed.cancel(null);
       listed.cancel(null);
-      mediaChecks.cancelAll();
     },
   };
 }

@@ -55,4 +55,9 @@ export class ImportJob {
   wait(): Promise<void> {
     return this.#ended;
   }
+
+  shutdown(): Promise<void> {
+    if (this.active) this.#batch?.cancel();
+    return this.#ended;
+  }
 }

@@ -1,7 +1,7 @@
 import { type ImportChoice, type ImportJobProgress, library } from '../../../bridges/library.ts';
 import type { AppWindow } from '../../../platform/platform.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { LibraryServices } from '../library-operations.ts';
+import type { UnderWay } from '../../under-way.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { importLibrary } from './commit-imported.ts';
 import { ImportJob } from './import-job.ts';
@@ -17,8 +17,7 @@ export interface SongImports extends LibraryImports {
 /** Small files go by faster than anybody can read. */
 const PROGRESS_PAUSE_MS = 200;
 
-export function createSongImports(running: LibraryRunning, services: Readonly<LibraryServices>): SongImports {
-  let isChoosing = false;
+export function createSongImports(running: LibraryRunning, underWay: UnderWay): SongImports {
   const job = new ImportJob({
     ...importLibrary(running),
     publish: paced(PROGRESS_PAUSE_MS, (progress) => {
@@ -30,21 +29,11 @@ export function createSongImports(running: LibraryRunning, services: Readonly<Li
   return {
     present: true,
     job,
-    get busy() {
-      return isChoosing || job.active;
-    },
-    get runningJob() {
-      return job.active ? (job.snapshot()?.jobId ?? null) : null;
-    },
-    cancel: (id) => job.cancel(id),
-    wait: () => job.wait(),
     async importFiles(choice) {
       const { hostWindow } = running;
       if (hostWindow === null || running.shuttingDown) throw new Refusal('Import is unavailable.');
-      if (isChoosing || job.active || services.lyricPairImport.active) {
-        throw new Refusal('An import is already in progress.');
-      }
-      isChoosing = true;
+      if (underWay.has('import')) throw new Refusal('An import is already in progress.');
+      const end = underWay.begin('import');
       try {
         const kind = choice === 'choose' ? await askForKind(running, hostWindow) : choice;
         if (kind === null || running.shuttingDown) return null;
@@ -52,9 +41,11 @@ export function createSongImports(running: LibraryRunning, services: Readonly<Li
         if (paths === null || paths.length === 0 || running.shuttingDown) return null;
         return job.start(kind, paths, running.settings);
       } finally {
-        isChoosing = false;
+        // At once, when nothing was chosen.
+        void job.wait().finally(end);
       }
     },
+    shutdown: () => job.shutdown(),
   };
 }
 

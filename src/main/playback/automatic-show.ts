@@ -11,17 +11,15 @@ import type { Services } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import { isMediaReady, needsProvider } from '../show/song-media.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
-import type { ActiveSong } from './active-song.ts';
+import type { PlaybackParts } from './playback-parts.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 import type { ShowAutomation } from './show-automation.ts';
-import type { StartIntents } from './start-intent.ts';
 
 /** Lets the show go on without the host's hand. */
 export function createShowAutomation(
   running: Running,
   services: Readonly<Services>,
-  song: ActiveSong,
-  intents: StartIntents,
+  { song, intents, fences }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
 
@@ -75,7 +73,10 @@ export function createShowAutomation(
   });
 
   return {
-    observe: intents.observe,
+    observe() {
+      intents.observe();
+      fences.changed();
+    },
     stageNext: (state, settings, now) =>
       isStagingSuspended
         ? state
@@ -89,8 +90,14 @@ export function createShowAutomation(
     songEnded: advance.arm,
     changed: advance.changed,
     cancelBumper() {},
-    cancelAdvance: advance.cancel,
-    holdAdvance: advance.hold,
+    cancelAdvance() {
+      advance.cancel();
+      fences.changed();
+    },
+    holdAdvance() {
+      advance.hold();
+      fences.changed();
+    },
     releaseAdvance: advance.release,
     shutdown: advance.close,
   };

@@ -10,7 +10,11 @@ beforeEach(() => {
 });
 
 test('one action at a time: the same one joins, another is refused, and it ends for both', async () => {
-  const transport = createHostTransport(underWay, () => {});
+  const transport = createHostTransport(
+    underWay,
+    () => {},
+    () => {},
+  );
   const { promise, resolve } = Promise.withResolvers<HostActionResult>();
   let runs = 0;
   const playPause = () =>
@@ -31,7 +35,11 @@ test('one action at a time: the same one joins, another is refused, and it ends 
 });
 
 test('what was cancelled before it began never runs, and a failure frees the transport', async () => {
-  const transport = createHostTransport(underWay, () => {});
+  const transport = createHostTransport(
+    underWay,
+    () => {},
+    () => {},
+  );
   const cancelled = transport.run('playNow', async () => expect.unreachable());
   transport.cancel();
   expect(await cancelled).toEqual({ ok: false, error: 'Playback was cancelled.' });

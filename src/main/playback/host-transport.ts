@@ -10,7 +10,6 @@ export const CANCELLED = refused('Playback was cancelled.');
 export interface HostTransport {
   /** Gives a check that holds until the next `cancel`. To be taken when the host wishes, before any wait. */
   capture(): () => boolean;
-  /** Interrupts nothing: what runs sees at its next check that it no longer counts. */
   cancel(): void;
   /** The same action asked for again while it runs gets the same answer. */
   run(
@@ -19,7 +18,12 @@ export interface HostTransport {
   ): Promise<HostActionResult>;
 }
 
-export function createHostTransport(underWay: UnderWay, reportFault: (error: unknown) => void): HostTransport {
+/** `cancelled` hears of every `cancel`. */
+export function createHostTransport(
+  underWay: UnderWay,
+  cancelled: () => void,
+  reportFault: (error: unknown) => void,
+): HostTransport {
   let revision = 0;
   let pending: { readonly action: TransportAction; readonly answer: Promise<HostActionResult> } | null = null;
 
@@ -32,6 +36,7 @@ export function createHostTransport(underWay: UnderWay, reportFault: (error: unk
     capture,
     cancel() {
       revision += 1;
+      cancelled();
     },
     async run(action, operation) {
       if (pending) {

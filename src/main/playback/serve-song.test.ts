@@ -3,7 +3,8 @@ import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MediaResponse, ServeMedia } from '../../platform/platform.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
-import { type ActiveSong, noActiveSong } from './active-song.ts';
+import type { ActiveSong } from './active-song.ts';
+import { createPlaybackParts } from './playback-parts.ts';
 import { createSongServer } from './serve-song.ts';
 import { SONG_CONTENT, type SongTrial, songTrial } from './song.fixture.ts';
 
@@ -13,8 +14,9 @@ let serve: ServeMedia;
 
 beforeEach(() => {
   trial = songTrial();
-  song = noActiveSong();
-  serve = createSongServer(trial.running, song, fingerprintMedia);
+  const parts = createPlaybackParts(trial.running, trial.services.underWay, fingerprintMedia);
+  song = parts.song;
+  serve = createSongServer(trial.running, parts);
   trial.perform({ type: 'start', generationId: 'g1' });
 });
 afterEach(() => trial.close());

@@ -1,17 +1,15 @@
 import type { FileHandle } from 'node:fs/promises';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { ServeMedia } from '../../platform/platform.ts';
-import type { CheckSongFile } from '../media/check-song-file.ts';
 import { emptyAnswer, rangedAnswer } from '../media/ranged-answer.ts';
 import { openVerifiedMediaFile, VerifiedMediaFileError } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
 import { activeRequest, needsProvider } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { warnHost } from '../windows/host-warning.ts';
-import { type ActiveSong, certifies, type PlaybackCertificate } from './active-song.ts';
+import { certifies, type PlaybackCertificate } from './active-song.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
-
-const CHECK_EVERY_MS = 250;
+import type { PlaybackParts } from './playback-parts.ts';
 
 interface Verification {
   readonly generation: string;
@@ -20,7 +18,7 @@ interface Verification {
 }
 
 /** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
-export function createSongServer(running: Running, song: ActiveSong, checkFile: CheckSongFile): ServeMedia {
+export function createSongServer(running: Running, { song, fences, checkFile }: PlaybackParts): ServeMedia {
   let verification: Verification | null = null;
 
   const verify = async (
@@ -29,20 +27,13 @@ export function createSongServer(running: Running, song: ActiveSong, checkFile: 
     isCurrent: () => boolean,
   ): Promise<PlaybackCertificate> => {
     // Ended by another song or by quitting, and by nothing else: a failure would pause the song.
-    const unneeded = new AbortController();
-    const watch = setInterval(() => {
-      if (!isCurrent()) unneeded.abort();
-    }, CHECK_EVERY_MS);
-    try {
-      const { fingerprint, identity } = await checkFile(media.path, unneeded.signal);
-      if (fingerprint !== media.fingerprint) throw new VerifiedMediaFileError();
-      if (!isCurrent()) throw new Error('The playing track changed.');
-      const certificate = { ...media, generation, identity };
-      song.certificate = certificate;
-      return certificate;
-    } finally {
-      clearInterval(watch);
-    }
+    const { fingerprint, identity } = await fences.within(isCurrent, ({ signal, wait }) =>
+      wait(checkFile(media.path, signal)),
+    );
+    if (fingerprint !== media.fingerprint) throw new VerifiedMediaFileError();
+    const certificate = { ...media, generation, identity };
+    song.certificate = certificate;
+    return certificate;
   };
 
   /** A player asks for several ranges at once: they wait for the same check. */

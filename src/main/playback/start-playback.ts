@@ -3,14 +3,12 @@ import { createSongFileCheck } from '../media/check-song-file.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
-import { noActiveSong } from './active-song.ts';
 import { createShowAutomation } from './automatic-show.ts';
 import { createDisplayEvents } from './display-events.ts';
 import { type DisplayMessagePorts, hearSingerDisplay } from './display-messages.ts';
-import { createHostTransport } from './host-transport.ts';
+import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
 import { createSongServer } from './serve-song.ts';
-import { createStartIntents } from './start-intent.ts';
 import { createPlaybackStart } from './start-transaction.ts';
 import { createTransportActions } from './transport-actions.ts';
 
@@ -21,20 +19,17 @@ export function startPlayback(
   services: Services,
   display: Omit<DisplayMessagePorts, 'followSong'>,
 ): void {
-  const song = noActiveSong();
-  const intents = createStartIntents(running);
-  const checkFile = createSongFileCheck();
-  const transport = createHostTransport(services.underWay, running.reportFault);
-  services.showAutomation = createShowAutomation(running, services, song, intents);
-  services.playbackStart = createPlaybackStart(running, services, song, transport, intents, checkFile);
-  services.playbackTimeline = createPlaybackTimeline(running, services, song);
-  const actions = createTransportActions(running, services, song, transport, intents, display.execute);
+  const parts = createPlaybackParts(running, services.underWay, createSongFileCheck());
+  services.showAutomation = createShowAutomation(running, services, parts);
+  services.playbackStart = createPlaybackStart(running, services, parts);
+  services.playbackTimeline = createPlaybackTimeline(running, services, parts.song);
+  const actions = createTransportActions(running, services, parts, display.execute);
   services.transportActions = actions;
 
-  running.desktop.serveMedia('play', createSongServer(running, song, checkFile));
+  running.desktop.serveMedia('play', createSongServer(running, parts));
   hearSingerDisplay(channels, running, services, {
     ...display,
-    followSong: createDisplayEvents(running, services, song),
+    followSong: createDisplayEvents(running, services, parts.song),
   });
   channels.serve(playback.playPause, () => actions.playPause(() => true));
   channels.serve(playback.playSongNow, actions.playSongNow);

@@ -1,12 +1,13 @@
 import { appendFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
+import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
-import { type ActiveSong, noActiveSong } from './active-song.ts';
-import { createHostTransport } from './host-transport.ts';
+import type { ActiveSong } from './active-song.ts';
+import { createShowAutomation } from './automatic-show.ts';
+import { createPlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart } from './playback-start.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
-import { createStartIntents } from './start-intent.ts';
 import { createPlaybackStart } from './start-transaction.ts';
 
 let trial: SongTrial;
@@ -24,15 +25,10 @@ beforeEach(() => {
     karaokeStarting: async () => void music.push('off'),
     karaokeEnded: () => void music.push('may play'),
   };
-  song = noActiveSong();
-  playback = createPlaybackStart(
-    running,
-    services,
-    song,
-    createHostTransport(services.underWay, () => {}),
-    createStartIntents(running),
-    fingerprintMedia,
-  );
+  const parts = createPlaybackParts(running, services.underWay, fingerprintMedia);
+  song = parts.song;
+  services.showAutomation = createShowAutomation(running, services, parts);
+  playback = createPlaybackStart(running, services, parts);
   services.playbackStart = playback;
 });
 afterEach(() => trial.close());
@@ -102,6 +98,30 @@ test('two starts at once: the second is refused; a large file is given up at onc
   playback.cancelPending();
   expect(await first).toEqual({ ok: false, error: CANCELLED });
   expect(performance.now() - asked).toBeLessThan(200);
+});
+
+const NEVER = new Promise<never>(() => {});
+
+test.each<[string, hang: Partial<BumperMusic>]>([
+  ['the output for the music between songs', { setOutputAvailable: () => NEVER }],
+  ['the end of the music between songs', { karaokeStarting: () => NEVER }],
+])('a start that waits for %s is given up at once, and the next one begins', async (_, hang) => {
+  const { running, services } = trial;
+  const { bumperMusic } = services;
+  const givenUpBy = async (whatever: () => void) => {
+    services.bumperMusic = { ...bumperMusic, ...hang };
+    const started = playback.start();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(services.underWay.has('playbackTransition')).toBe(true);
+    whatever();
+    services.bumperMusic = bumperMusic;
+    expect(services.underWay.has('playbackTransition')).toBe(false);
+    expect(await started).toEqual({ ok: false, error: CANCELLED });
+  };
+  await givenUpBy(playback.cancelPending);
+  await givenUpBy(meanwhile({ type: 'release' }, { type: 'stage' }));
+  expect(await playback.start()).toEqual({ ok: true });
+  expect(running.state.playback?.status).toBe('playing');
 });
 
 test('a song that lost its sound resumes only from the failure that the host saw', async () => {

@@ -2,9 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
-import type { CheckSongFile } from '../media/check-song-file.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
-import { MediaChecks } from '../media/media-checks.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
@@ -13,12 +11,13 @@ import type { Services } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
 import { type Selection, selectionOf } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
-import { type ActiveSong, certifies } from './active-song.ts';
-import { CANCELLED, type HostTransport } from './host-transport.ts';
+import { certifies } from './active-song.ts';
+import type { Fence } from './fences.ts';
+import { CANCELLED } from './host-transport.ts';
 import { playableRefusal, policyRefusal } from './playable.ts';
+import type { PlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart, PlayWish } from './playback-start.ts';
 import { insteadOfAutomation } from './show-automation.ts';
-import type { StartIntents } from './start-intent.ts';
 
 const CHANGED = 'The song file changed during verification. Check or relink the original file.';
 
@@ -30,19 +29,13 @@ interface CheckedSong {
 
 /**
  * Starts and resumes songs. Checking a file takes its time, and the show goes on meanwhile: whatever was looked at
- * before a wait is looked at again after it, and the command comes last.
+ * before a wait is looked at again after it, and the command comes last. Each wait stands within the wish's fence.
  */
 export function createPlaybackStart(
   running: Running,
   services: Readonly<Services>,
-  song: ActiveSong,
-  transport: HostTransport,
-  intents: StartIntents,
-  checkFile: CheckSongFile,
+  { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
-  // Not the shared ones: a pause ends the start of a song, but neither the check of the song that is shown nor a relink.
-  const checks = new MediaChecks();
-
   /** All that must not move between the wish and the first sound. */
   const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
     const isTransportCurrent = transportCurrent ?? transport.capture();
@@ -52,34 +45,32 @@ export function createPlaybackStart(
   };
 
   /** Reads the whole file, except when the same song resumes and the file is still the one that was read. */
-  const identityOf = async (media: MediaRow, isResuming: boolean): Promise<MediaIdentity | null> => {
+  const identityOf = async (media: MediaRow, isResuming: boolean, fence: Fence): Promise<MediaIdentity | null> => {
     const { certificate } = song;
     if (isResuming && certifies(certificate, running.state.playback?.generationId, media)) {
-      if (await mediaIdentityMatches(media.path, certificate.identity)) return certificate.identity;
+      if (await fence.wait(mediaIdentityMatches(media.path, certificate.identity))) return certificate.identity;
     }
-    const { fingerprint, identity } = await checks.run((signal) =>
-      fingerprintPlaybackMedia(media.path, signal, checkFile),
-    );
+    const { fingerprint, identity } = await fence.wait(fingerprintPlaybackMedia(media.path, fence.signal, checkFile));
     return fingerprint === media.fingerprint ? identity : null;
   };
 
-  const check = async ({ command }: PlayWish, isCurrent: () => boolean): Promise<CheckedSong | HostActionResult> => {
+  const check = async ({ command }: PlayWish, fence: Fence): Promise<CheckedSong | HostActionResult> => {
     const selection = selectionOf(running.state, command);
     const media = selection && running.store.media(selection.versionId);
     if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
     const isResuming = command.type === 'resume';
     let identity: MediaIdentity | null;
     try {
-      identity = await identityOf(media, isResuming);
+      identity = await identityOf(media, isResuming, fence);
     } catch (error) {
-      return isCurrent() ? refused(mediaVerificationDetail(error, isResuming)) : CANCELLED;
+      fence.check();
+      return refused(mediaVerificationDetail(error, isResuming));
     }
-    if (!isCurrent()) return CANCELLED;
     if (!identity) {
       return refused('The song file has changed since import. Relink the original file before playing.');
     }
-    if (running.shuttingDown || !(await mediaIdentityMatches(media.path, identity))) return refused(CHANGED);
-    if (!isCurrent()) return CANCELLED;
+    if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))
+      return refused(CHANGED);
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
       return refused('The selected recording changed. Review the queue and press Play.');
     }
@@ -88,12 +79,11 @@ export function createPlaybackStart(
   };
 
   /** Nothing else sounds any more: from here to the command there is only one short wait. */
-  const playInSilence = async (wish: PlayWish, isCurrent: () => boolean, checked: CheckedSong) => {
+  const playInSilence = async (wish: PlayWish, fence: Fence, checked: CheckedSong) => {
     const { command } = wish;
     const { selection, media, identity } = checked;
-    const isUnchanged = await mediaIdentityMatches(media.path, identity);
+    const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
-    if (!isCurrent()) return CANCELLED;
     const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
     if (refusal !== null) return refused(refusal);
     const known = running.store.media(selection.versionId);
@@ -119,15 +109,14 @@ export function createPlaybackStart(
     return { ok: true } as const;
   };
 
-  const transact = async (wish: PlayWish, isCurrent: () => boolean): Promise<HostActionResult> => {
+  const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
     const { bumperMusic } = services;
-    const checked = await check(wish, isCurrent);
+    const checked = await check(wish, fence);
     if ('ok' in checked) return checked;
-    if (!wish.automaticCurrent) await bumperMusic.setOutputAvailable(true);
-    if (!isCurrent()) return CANCELLED;
+    if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
     try {
-      await bumperMusic.karaokeStarting();
-      return await playInSilence(wish, isCurrent, checked);
+      await fence.wait(bumperMusic.karaokeStarting());
+      return await playInSilence(wish, fence, checked);
     } finally {
       if (!running.state.playback) bumperMusic.karaokeEnded();
     }
@@ -148,7 +137,11 @@ export function createPlaybackStart(
     const endTransition = underWay.begin('playbackTransition');
     bumperMusic.publish();
     try {
-      return await transact(wish, isCurrent);
+      return await fences.within(isCurrent, (fence) => {
+        // Who gave up may play again at once.
+        fence.signal.addEventListener('abort', endTransition);
+        return transact(wish, fence);
+      });
     } catch (error) {
       return failureAnswer(error, 'The song could not start.', running.reportFault);
     } finally {
@@ -163,10 +156,6 @@ export function createPlaybackStart(
   const playForHost = (command: PlayWish['command']) =>
     play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
 
-  const cancelPending = () => {
-    transport.cancel();
-    checks.cancelAll();
-  };
   const songEnded = () => {
     song.certificate = null;
     song.recovery = null;
@@ -176,10 +165,10 @@ export function createPlaybackStart(
     play,
     start: () => playForHost({ type: 'start', generationId: randomUUID() }),
     resume: () => playForHost({ type: 'resume' }),
-    cancelPending,
+    cancelPending: transport.cancel,
     songEnded,
     shutdown() {
-      cancelPending();
+      transport.cancel();
       songEnded();
     },
   };

@@ -1,31 +1,26 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { createHostCommands, type ExecuteHostCommand } from '../show/execute-host-command.ts';
-import { noActiveSong } from './active-song.ts';
 import { createShowAutomation } from './automatic-show.ts';
-import { createHostTransport, type HostTransport } from './host-transport.ts';
+import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
-import { createStartIntents } from './start-intent.ts';
 import { createPlaybackStart } from './start-transaction.ts';
 import { createTransportActions, type TransportActions } from './transport-actions.ts';
 
 let trial: SongTrial;
-let transport: HostTransport;
 let execute: ExecuteHostCommand;
 let actions: TransportActions;
 
 beforeEach(() => {
   trial = songTrial();
   const { running, services } = trial;
-  const song = noActiveSong();
-  const intents = createStartIntents(running);
-  transport = createHostTransport(services.underWay, running.reportFault);
-  services.showAutomation = createShowAutomation(running, services, song, intents);
-  services.playbackStart = createPlaybackStart(running, services, song, transport, intents, fingerprintMedia);
-  services.playbackTimeline = createPlaybackTimeline(running, services, song);
+  const parts = createPlaybackParts(running, services.underWay, fingerprintMedia);
+  services.showAutomation = createShowAutomation(running, services, parts);
+  services.playbackStart = createPlaybackStart(running, services, parts);
+  services.playbackTimeline = createPlaybackTimeline(running, services, parts.song);
   execute = createHostCommands(running, services);
-  actions = createTransportActions(running, services, song, transport, intents, execute);
+  actions = createTransportActions(running, services, parts, execute);
 });
 afterEach(() => trial.close());
 
@@ -56,6 +51,40 @@ test.each([
   if (!goesOn) await execute({ type: 'stop' }, false);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   await expect.poll(status).toBe(after);
+});
+
+test('a Play while the next song is about to start by itself plays it at once', async () => {
+  const { running, services } = trial;
+  trial.perform({ type: 'request', requestId: 'r2', singerId: 's1', versionId: 'v1' });
+  await press();
+  const { bumperMusic } = services;
+  const waits = Promise.withResolvers<void>();
+  services.bumperMusic = {
+    ...bumperMusic,
+    karaokeStarting() {
+      waits.resolve();
+      return new Promise(() => {});
+    },
+  };
+  trial.perform({ type: 'skip', generationId: running.state.playback?.generationId ?? '', confirmed: true });
+  await waits.promise;
+  services.bumperMusic = bumperMusic;
+  expect(await press()).toEqual({ ok: true });
+  expect(status()).toBe('playing');
+});
+
+test('a singer display that doesn’t come up: Stop ends the wait', async () => {
+  let opens = false;
+  Object.assign(trial.parts.display ?? {}, {
+    ensureReady() {
+      opens = true;
+      return new Promise(() => {});
+    },
+  });
+  const pressed = press();
+  await expect.poll(() => opens).toBe(true);
+  await execute({ type: 'stop' }, false);
+  expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
 });
 
 test('with nothing to sing the singer display stays closed', async () => {

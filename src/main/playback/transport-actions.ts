@@ -8,10 +8,10 @@ import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { refused } from '../show/failure-answer.ts';
 import { isMediaReady } from '../show/song-media.ts';
 import type { ActiveSong } from './active-song.ts';
-import { CANCELLED, type HostTransport } from './host-transport.ts';
+import { CANCELLED } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
+import type { PlaybackParts } from './playback-parts.ts';
 import { insteadOfAutomation } from './show-automation.ts';
-import type { StartIntents } from './start-intent.ts';
 import { playNowRefusal } from './start-policy.ts';
 
 /** The transport controls, wherever they are pressed. */
@@ -30,11 +30,12 @@ export const absentTransportActions: TransportActions = { playPause: notYet, pla
 export function createTransportActions(
   running: Running,
   services: Readonly<Services>,
-  song: ActiveSong,
-  transport: HostTransport,
-  intents: StartIntents,
+  { song, fences, intents, transport }: PlaybackParts,
   execute: ExecuteHostCommand,
 ): TransportActions {
+  const openSingerDisplay = (isCurrent: () => boolean) =>
+    fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
+
   /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
@@ -48,8 +49,7 @@ export function createTransportActions(
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);
 
-    await running.ensureSingerDisplayReady(true);
-    if (!isCurrent()) return CANCELLED;
+    await openSingerDisplay(isCurrent);
     const now = running.state.playback;
     const isSame = playback
       ? now?.generationId === playback.generationId && now.status === 'paused'
@@ -74,8 +74,7 @@ export function createTransportActions(
         running.state.showId === showId &&
         running.state.hostEpoch === hostEpoch &&
         running.state.playback?.generationId === playback?.generationId;
-      await running.ensureSingerDisplayReady(true);
-      if (!isCurrent()) return CANCELLED;
+      await openSingerDisplay(isCurrent);
       return services.playbackStart.play({
         command,
         recovery: null,
@@ -132,8 +131,9 @@ export function createTransportActions(
         }
         const generation = running.state.playback?.generationId;
         if (generation === undefined) return refused('There is no active song to restart.');
-        const sought = await playbackTimeline.seek({ generation, position: 0 });
-        if (!isCurrent()) return CANCELLED;
+        const sought = await fences.within(isCurrent, ({ wait }) =>
+          wait(playbackTimeline.seek({ generation, position: 0 })),
+        );
         if (!sought.ok) return sought;
         const { playback } = running.state;
         if (playback?.generationId !== generation) {

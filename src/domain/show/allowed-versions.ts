@@ -31,9 +31,24 @@ export function isVersionAllowed(state: ShowState, versionId: string, settings: 
   return allowedVersion(state, byId.find(state.versions, versionId), blacklistOf(settings));
 }
 
-export function visibleVersions(state: ShowState, settings: Partial<Settings> = {}): readonly LibraryVersion[] {
+type Allowed = WeakMap<SongBlacklistMatcher, readonly LibraryVersion[]>;
+
+/** By library and policy: most changes of a show leave both as they are. */
+const remembered = new WeakMap<readonly LibraryVersion[], WeakMap<ShowPolicy, Allowed>>();
+
+/** The same list for as long as library, policy and blacklists are the same. */
+export function visibleVersions(
+  { versions, policy }: Pick<ShowState, 'versions' | 'policy'>,
+  settings: Partial<Settings> = {},
+): readonly LibraryVersion[] {
   const blacklist = blacklistOf(settings);
-  return state.versions.filter((version) => allowedVersion(state, version, blacklist));
+  const known = remembered.get(versions)?.get(policy)?.get(blacklist);
+  if (known) return known;
+  const visible = versions.filter((version) => allowedVersion({ policy }, version, blacklist));
+  const ofLibrary = remembered.get(versions) ?? new WeakMap<ShowPolicy, Allowed>();
+  const ofPolicy = ofLibrary.get(policy) ?? new WeakMap();
+  remembered.set(versions, ofLibrary.set(policy, ofPolicy.set(blacklist, visible)));
+  return visible;
 }
 
 export function blacklistOf(settings: Partial<Settings>): SongBlacklistMatcher {

@@ -1,31 +1,32 @@
-import type { DatabaseSync, SQLOutputValue } from 'node:sqlite';
+import type { DatabaseSync } from 'node:sqlite';
 import type { CollectionsSnapshot, PerformanceHistoryEntry } from '../../domain/library/collections.ts';
+import { type Row, rememberTable } from './remembered-table.ts';
 import { textOf, textOrNull } from './row-values.ts';
 
-export function readCollections(db: DatabaseSync): CollectionsSnapshot {
-  const rows = <Item>(query: string, read: (row: Row) => Item) => db.prepare(query).all().map(read);
-  return {
-    playlists: rows('SELECT id, name, singer_id FROM playlists ORDER BY rowid', (row) => ({
-      id: textOf(row.id),
-      name: textOf(row.name),
-      singerId: textOrNull(row.singer_id),
-    })),
-    items: rows('SELECT playlist_id, version_id FROM playlist_items ORDER BY rowid', readItem),
-    history: rows('SELECT * FROM performance_history ORDER BY rowid DESC', readPerformance),
-    imported: {
-      playlists: rows('SELECT id, name FROM imported_playlists ORDER BY rowid', (row) => ({
-        id: textOf(row.id),
-        name: textOf(row.name),
-      })),
-      items: rows('SELECT playlist_id, version_id FROM imported_playlist_items ORDER BY rowid', readItem),
-    },
-    everPlaylistedVersionIds: rows('SELECT version_id FROM playlist_activity ORDER BY rowid', (row) =>
-      textOf(row.version_id),
-    ),
-  };
-}
+/** What didn't change since the last snapshot is the same in the next. */
+export function rememberCollections(db: DatabaseSync): () => CollectionsSnapshot {
+  const playlists = rememberTable(db, 'playlists', (row) => ({
+    id: textOf(row.id),
+    name: textOf(row.name),
+    singerId: textOrNull(row.singer_id),
+  }));
+  const items = rememberTable(db, 'playlist_items', readItem);
+  const performances = rememberTable(db, 'performance_history', readPerformance);
+  const importedPlaylists = rememberTable(db, 'imported_playlists', (row) => ({
+    id: textOf(row.id),
+    name: textOf(row.name),
+  }));
+  const importedItems = rememberTable(db, 'imported_playlist_items', readItem);
+  const activity = rememberTable(db, 'playlist_activity', (row) => textOf(row.version_id));
 
-type Row = Readonly<Record<string, SQLOutputValue>>;
+  return () => ({
+    playlists: playlists(),
+    items: items(),
+    history: performances().toReversed(),
+    imported: { playlists: importedPlaylists(), items: importedItems() },
+    everPlaylistedVersionIds: activity(),
+  });
+}
 
 function readItem(row: Row) {
   return { playlistId: textOf(row.playlist_id), versionId: textOf(row.version_id) };

@@ -66,6 +66,30 @@ test('imported songs are grouped by their folder until the host moves them', () 
   ]);
 });
 
+test('a later snapshot has what the tables hold, whoever wrote it, and the same objects where nothing changed', () => {
+  const onPicks = (versionId: string) => ({ playlistId: 'kj-picks', versionId });
+  const put = (versionId: string) => db.prepare("INSERT INTO playlist_items VALUES ('kj-picks', ?)").run(versionId);
+  for (const id of ['a', 'b', 'c', 'd']) put(id);
+  collections.snapshot();
+  db.exec('BEGIN; DELETE FROM playlist_items; ROLLBACK');
+  const first = collections.snapshot();
+  expect(first.items).toEqual(['a', 'b', 'c', 'd'].map(onPicks));
+
+  db.exec("DELETE FROM playlist_items WHERE version_id IN ('b', 'd'); UPDATE playlists SET name = 'Mine'");
+  // It gets the place that the last one had.
+  put('e');
+  const second = collections.snapshot();
+  expect(second.items).toEqual(['a', 'c', 'e'].map(onPicks));
+  expect(second.items[0]).toBe(first.items[0]);
+  expect(second.playlists).toMatchObject([{ name: 'Mine' }]);
+  expect(second.everPlaylistedVersionIds).toEqual(['a', 'b', 'c', 'd', 'e']);
+  expect(second.imported.playlists).toBe(first.imported.playlists);
+
+  db.exec("DELETE FROM playlist_items WHERE version_id <> 'a'");
+  put('b');
+  expect(collections.snapshot().items).toEqual(['a', 'b'].map(onPicks));
+});
+
 test.each<readonly [unknown, string]>([
   [null, 'Invalid playlist action.'],
   [{ type: 'delete' }, 'Unknown playlist action: delete'],

@@ -10,7 +10,7 @@ import type { Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
-import { readCollections } from './collection-rows.ts';
+import { rememberCollections } from './collection-rows.ts';
 import { ensureImportedPlaylists } from './imported-playlists.ts';
 import { applyPlaylistAction } from './playlist-action.ts';
 import { ensurePlaylistActivity } from './playlist-activity.ts';
@@ -21,7 +21,8 @@ import { createShowTables } from './schema.ts';
 export class Collections {
   readonly #db: DatabaseSync;
   readonly #assertWritable: () => void;
-  #snapshot: CollectionsSnapshot | null = null;
+  /** What changed since the last one is all that is read for the next. */
+  readonly snapshot: () => CollectionsSnapshot;
 
   constructor(db: DatabaseSync, assertWritable: () => void) {
     this.#db = db;
@@ -30,11 +31,12 @@ export class Collections {
     db.prepare("INSERT OR IGNORE INTO playlists (id, name, singer_id) VALUES (?, 'KJ Picks', NULL)").run(KJ_PICKS_ID);
     ensureImportedPlaylists(db);
     ensurePlaylistActivity(db);
+    this.snapshot = rememberCollections(db);
   }
 
   /** Only inside the transaction that saves the show of the finished performance. */
   record(entry: PerformanceHistoryEntry): void {
-    this.#beginChange();
+    this.#assertWritable();
     const { generationId, singerId, singer, versionId, title, artist, outcome, at } = entry;
     const isValid =
       [generationId, versionId, title, at].every(shortString) &&
@@ -49,22 +51,6 @@ export class Collections {
           VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       )
       .run(generationId, singerId, singer, versionId, title, artist, outcome, at);
-  }
-
-  /** The same one until something changes: the host window asks after every command. */
-  snapshot(): CollectionsSnapshot {
-    this.#snapshot ??= readCollections(this.#db);
-    return this.#snapshot;
-  }
-
-  /** For those who change the rows of playlists elsewhere. */
-  forgetSnapshot(): void {
-    this.#snapshot = null;
-  }
-
-  #beginChange(): void {
-    this.#assertWritable();
-    this.forgetSnapshot();
   }
 
   /** True when a playlist holds the song now. */
@@ -88,7 +74,7 @@ export class Collections {
     singers: readonly Singer[],
     versions: readonly LibraryVersion[],
   ): { readonly playlistId: string; readonly added: number } {
-    this.#beginChange();
+    this.#assertWritable();
     const known = new Set(versions.map(({ id }) => id));
     const isCurrent =
       versionIds.length <= 1000 &&
@@ -108,7 +94,7 @@ export class Collections {
 
   /** `singers` may own a new playlist; `versions` may be added or moved. */
   mutate(action: unknown, singers: readonly Singer[], versions: readonly LibraryVersion[]): void {
-    this.#beginChange();
+    this.#assertWritable();
     applyPlaylistAction(this.#db, action, singers, versions);
   }
 }

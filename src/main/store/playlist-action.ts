@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
 import type { Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { isRecord } from '../../shared/record.ts';
@@ -59,7 +60,7 @@ function renameImported(db: DatabaseSync, action: Action): void {
 function moveImported(db: DatabaseSync, action: Action, versions: readonly LibraryVersion[]): void {
   const { versionId } = action;
   const playlistId = importedPlaylist(db, action);
-  const version = shortString(versionId) ? versions.find(({ id }) => id === versionId) : undefined;
+  const version = shortString(versionId) ? byId.find(versions, versionId) : undefined;
   const move = db.prepare('UPDATE imported_playlist_items SET playlist_id = ? WHERE version_id = ?');
   if (version === undefined || version.source !== undefined || move.run(playlistId, version.id).changes === 0) {
     throw new Refusal('Imported song not found.');
@@ -83,7 +84,7 @@ function create(db: DatabaseSync, { id, name, singerId }: Action, singers: reado
 
 function add(db: DatabaseSync, action: Action, versions: readonly LibraryVersion[]): void {
   const [playlistId, versionId] = playlistItem(db, action);
-  if (!versions.some(({ id }) => id === versionId)) throw new Refusal('Song not found.');
+  if (!byId.has(versions, versionId)) throw new Refusal('Song not found.');
   db.prepare('INSERT OR IGNORE INTO playlist_items (playlist_id, version_id) VALUES (?, ?)').run(playlistId, versionId);
 }
 

@@ -122,7 +122,6 @@ export class Store {
     this.#transaction(() => {
       this.#write(state, media, null);
       for (const { id } of media) addImportedPlaylistItem(this.#db, id, directory);
-      this.collections.forgetSnapshot();
     });
   }
 
@@ -130,7 +129,6 @@ export class Store {
   removeLocalMedia(state: ShowState, selected: readonly { readonly id: string; readonly path: string | null }[]): void {
     this.#transaction(() => {
       deleteMedia(this.#db, selected);
-      this.collections.forgetSnapshot();
       this.#write(state, [], null);
     });
   }

@@ -1,8 +1,7 @@
-import { allowedVersion } from '../../../../src/domain/show/allowed-versions.ts';
+import { isVersionAllowed, visibleVersions } from '../../../../src/domain/show/allowed-versions.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../../../src/domain/show/ordered-future.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
-import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { derived } from '../../components/live-record.ts';
 import type { HostState } from '../shell/host-state.ts';
@@ -29,15 +28,9 @@ export const stagedRequest = ({ show }: HostState): QueueRequest | null =>
   (show?.stagedRequestId && byId.find(show.requests, show.stagedRequestId)) || null;
 
 /** The songs that may be queued now: neither the show's policy nor a blacklist is against them. */
-export const allowedLibrary = derived(
-  ({ show, settings }: HostState) => [show?.versions, show?.policy, settings.songBlacklist, settings.artistBlacklist],
-  (versions, policy, songBlacklist, artistBlacklist): readonly LibraryVersion[] => {
-    if (!versions || !policy) return NONE;
-    const blacklist = compileSongBlacklist({ songBlacklist, artistBlacklist });
-    return versions.filter((version) => allowedVersion({ policy }, version, blacklist));
-  },
-);
+export const allowedLibrary = ({ show, settings }: HostState): readonly LibraryVersion[] =>
+  show ? visibleVersions(show, settings) : NONE;
 
 export function isSongAllowed({ show, settings }: Pick<HostState, 'show' | 'settings'>, versionId: string): boolean {
-  return show !== null && allowedVersion(show, byId.find(show.versions, versionId), compileSongBlacklist(settings));
+  return show !== null && isVersionAllowed(show, versionId, settings);
 }

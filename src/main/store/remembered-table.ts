@@ -1,0 +1,53 @@
+import type { DatabaseSync, SQLOutputValue } from 'node:sqlite';
+import type { ShowTable } from './schema.ts';
+
+export type Row = Readonly<Record<string, SQLOutputValue>>;
+
+/**
+ * Gives all rows of a table in the order in which they came. Only those are read again that were written to, wherever
+ * that was done on this connection: the others stay the same objects. The table must be there.
+ */
+export function rememberTable<Item>(
+  db: DatabaseSync,
+  table: ShowTable,
+  read: (row: Row) => Item,
+): () => readonly Item[] {
+  const items = new Map<number, Item>();
+  const written = new Set<number>();
+  let list: readonly Item[] | null = null;
+
+  const note = `qmr_wrote_${table}`;
+  db.function(note, (rowId) => {
+    // Before the first reading, tens of thousands may be written that it will find anyway.
+    if (list) written.add(Number(rowId));
+    return null;
+  });
+  for (const [event, row] of [
+    ['INSERT', 'new'],
+    ['UPDATE', 'new'],
+    ['DELETE', 'old'],
+  ]) {
+    db.exec(
+      `CREATE TEMP TRIGGER IF NOT EXISTS ${note}_${event} AFTER ${event} ON main.${table}
+        BEGIN SELECT ${note}(${row}.rowid); END`,
+    );
+  }
+  const readAll = db.prepare(`SELECT rowid AS row_id, * FROM ${table} ORDER BY rowid`);
+  const readWritten = db.prepare(
+    `SELECT rowid AS row_id, * FROM ${table} WHERE rowid IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+  );
+
+  return () => {
+    if (list && written.size === 0) return list;
+    const rows = list ? readWritten.all(JSON.stringify([...written])) : readAll.all();
+    for (const row of rows) {
+      const rowId = Number(row.row_id);
+      items.set(rowId, read(row));
+      written.delete(rowId);
+    }
+    for (const rowId of written) items.delete(rowId);
+    written.clear();
+    list = [...items.values()];
+    return list;
+  };
+}

@@ -12,7 +12,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { startApp } from './start-app.ts';
 
 const PERFORMANCES = 10_000;
-const STARS = 15;
+const STARS = 40;
 
 /** From the click on a star until the host page has the playlists and the history that follow from it. */
 export default async function (report: Report): Promise<void> {

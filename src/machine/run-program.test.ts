@@ -21,6 +21,7 @@ function shell(script: string, change: Partial<ProgramRun> = {}): Promise<string
       program: '/bin/sh',
       arguments: ['-c', script, 'sh', join(folder, 'child')],
       environment: null,
+      folder: null,
       priority: 'normal',
       longestMs: 10_000,
       signal: null,
@@ -67,7 +68,7 @@ test('a program has ended when its child has', async () => {
 
 test('programs and their children end with a process that is killed', async () => {
   const run = { program: '/bin/sh', arguments: ['-c', `${WITH_CHILD} sleep 60`, 'sh', join(folder, 'child')] };
-  const options = { ...run, environment: null, priority: 'normal', longestMs: 60_000, signal: null };
+  const options = { ...run, environment: null, folder: null, priority: 'normal', longestMs: 60_000, signal: null };
   const script = `
     import { readProgramOutput } from ${JSON.stringify(join(import.meta.dirname, 'run-program.ts'))};
     await readProgramOutput(${JSON.stringify(options)}, 0);

@@ -9,6 +9,8 @@ export interface ProgramRun {
   readonly arguments: readonly string[];
   /** Null: that of this process. */
   readonly environment: NodeJS.ProcessEnv | null;
+  /** Where it runs, for names without a path. Null: where this process does. */
+  readonly folder: string | null;
   /** 'lowest': only what nobody else needs, for long work. A busy computer may hold it up for seconds. */
   readonly priority: 'normal' | 'lowest';
   readonly longestMs: number;
@@ -46,6 +48,7 @@ export async function runProgram({ program, signal, hear, ...run }: ProgramRun):
     windowsHide: true,
     stdio: ['ignore', 'pipe', 'ignore'],
     env: run.environment ?? process.env,
+    cwd: run.folder ?? undefined,
   });
   const { pid } = child;
   if (pid === undefined) {

@@ -23,6 +23,7 @@ export const probeContainerFile: ProbeContainer = async (path, extension, signal
         ...['-show_entries', `format=duration:format_tags=${TAGS}`, '-of', 'json=string_validation=fail'],
       ],
       environment: null,
+      folder: null,
       priority: 'normal',
       longestMs: PROBE_MS,
       signal,

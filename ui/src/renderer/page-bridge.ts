@@ -1,4 +1,6 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
+import type { lyricPairs } from '../../../src/bridges/lyric-pairs.ts';
+import type { Bridge } from '../../../src/bridges/members.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
 export interface BackupReply {
@@ -59,17 +61,14 @@ export interface BumperMembers {
  * What comes to `qmr` with a later capability, as far as this page uses it. While a member is absent, so is everything
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
-interface LaterMembers extends BumperMembers {
+interface LaterMembers extends BumperMembers, Bridge<typeof lyricPairs> {
   backupShow(): Promise<BackupReply>;
   retryBackupCleanup(): Promise<BackupReply>;
   restoreShow(): Promise<RestoreReply>;
   checkDesktopUpdate(): Promise<void>;
   getLocalControlStatus(): Promise<unknown>;
-  /** Null: the host chose none. */
-  chooseLyricBackdrop(): Promise<string | null>;
   readonly applause: object;
   readonly singerScreens: object;
-  readonly cdg: { start(): Promise<unknown> };
   readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
   readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };
   readonly karaFun: SongPreparer;

@@ -8,10 +8,15 @@ import type { QueueRequest, ShowState } from './state.ts';
 /** Why a turn is passed over: a singer is on hold or away, the song may not be played, or its file is gone. */
 export type TurnObstacle = 'held' | 'away' | 'blocked' | 'missing';
 
-/** Null: the turn comes up. A song that is still being prepared has no obstacle. */
+/** Where nobody asks for files, or they are looked at in another way. */
+export const NO_MISSING_SONGS: ReadonlySet<string> = new Set();
+
+/**
+ * The one rule of who can sing now: null when the turn comes up. A song that is still being prepared has no obstacle.
+ */
 export function turnObstacle(
   state: ShowState,
-  settings: Settings,
+  settings: Partial<Settings>,
   nowMs: number,
   missingSongs: ReadonlySet<string>,
   request: QueueRequest,

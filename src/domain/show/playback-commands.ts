@@ -1,11 +1,11 @@
 import { allowedVersion } from './allowed-versions.ts';
+import { NO_MISSING_SONGS, turnObstacle } from './coming-up.ts';
 import type { CommandOf } from './commands.ts';
 import type { CommandContext } from './context.ts';
 import { nonempty } from './field-checks.ts';
 import { byId, ids } from './keyed-lists.ts';
 import { CommandRefusal } from './refusal.ts';
 import { advanceRound, beginFinalTurn } from './rounds.ts';
-import { requestAvailable } from './singer-availability.ts';
 import { releaseStaged, stagedRequest, withRequest } from './staged-request.ts';
 import type { QueueRequest, ShowState } from './state.ts';
 
@@ -16,8 +16,8 @@ export function remainingPauseSeconds(state: ShowState, nowMs: number): number {
 
 export function start(state: ShowState, { generationId }: CommandOf<'start'>, context: CommandContext): ShowState {
   const request = startable(state, stagedRequest(state), generationId, context);
-  const playing = play(advanceRound(state, request, context.blacklist), request, generationId);
-  return beginFinalTurn(playing, request, context.blacklist);
+  const playing = play(advanceRound(state, request, context.settings), request, generationId);
+  return beginFinalTurn(playing, request, context.settings);
 }
 
 /** Plays any allowed song at once, without a singer and outside the rounds. */
@@ -118,10 +118,11 @@ function startable(
   if (seconds > 0) {
     throw new CommandRefusal('PAUSE_INTERVAL', `Wait ${seconds} seconds before starting the next song.`);
   }
-  if (!requestAvailable(state, request, context.nowMs)) {
+  const obstacle = turnObstacle(state, context.settings, context.nowMs, NO_MISSING_SONGS, request);
+  if (obstacle === 'held' || obstacle === 'away') {
     throw new CommandRefusal('UNAVAILABLE', 'A singer is unavailable; wait until they return or change the queue');
   }
-  checkAllowed(state, request.versionId, context);
+  if (obstacle !== null) throw new CommandRefusal('NOT_AVAILABLE', 'Version is not available');
   if (!nonempty(generationId) || ids.has(state.usedGenerationIds, generationId)) {
     throw new CommandRefusal('INVALID', 'Playback generation must be new');
   }

@@ -1,11 +1,11 @@
 import { allowedVersion } from './allowed-versions.ts';
+import { NO_MISSING_SONGS, turnObstacle } from './coming-up.ts';
 import type { CommandOf } from './commands.ts';
 import type { CommandContext } from './context.ts';
 import { byId } from './keyed-lists.ts';
 import { orderedFuture } from './ordered-future.ts';
 import { CommandRefusal } from './refusal.ts';
 import { isQueued } from './request-status.ts';
-import { requestAvailable } from './singer-availability.ts';
 import { releaseStaged, stagedRequest, withRequest } from './staged-request.ts';
 import type { QueueRequest, ShowState } from './state.ts';
 
@@ -51,8 +51,7 @@ export function stage(state: ShowState, { requestId }: CommandOf<'stage'>, conte
     (request) =>
       request.status === 'accepted' &&
       (requestId === undefined || request.id === requestId) &&
-      requestAvailable(state, request, context.nowMs) &&
-      allowedVersion(state, byId.find(state.versions, request.versionId), context.blacklist),
+      turnObstacle(state, context.settings, context.nowMs, NO_MISSING_SONGS, request) === null,
   );
   if (next === undefined) throw new CommandRefusal('NOT_AVAILABLE', 'No eligible accepted request');
   return { ...withRequest(state, { ...next, status: 'staged' }), stagedRequestId: next.id };

@@ -104,7 +104,6 @@ export function libraryTrial(): LibraryTrial {
       broadcast() {
         trial.broadcasts += 1;
       },
-      publishDisplay() {},
       tellHost({ channel }, ...values) {
         trial.pushed.push({ channel, values });
       },

@@ -13,7 +13,6 @@ export type LibraryRunning = Pick<
   | 'apply'
   | 'install'
   | 'broadcast'
-  | 'publishDisplay'
   | 'tellHost'
   | 'reportFault'
 > & { readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'> };

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { requestAvailable } from '../../domain/show/singer-availability.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
@@ -37,7 +37,7 @@ export function createShowAutomation(
         error === null &&
         !services.bumperMusic.starting &&
         isMediaReady(running, staged.versionId) &&
-        requestAvailable(state, staged, Date.now()),
+        turnObstacle(state, settings, Date.now(), NO_MISSING_SONGS, staged) === null,
       error,
     };
   };
@@ -80,7 +80,13 @@ export function createShowAutomation(
     stageNext: (state, settings, now) =>
       isStagingSuspended
         ? state
-        : stageNextApproved(state, settings, now, (versionId) => isMediaReady(running, versionId)),
+        : stageNextApproved(
+            state,
+            settings,
+            now,
+            (versionId) => isMediaReady(running, versionId),
+            services.mediaReview.missingSongs,
+          ),
     suspendStaging() {
       isStagingSuspended = true;
     },

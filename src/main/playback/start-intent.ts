@@ -1,5 +1,4 @@
-import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
-import { singerAvailable } from '../../domain/show/singer-availability.ts';
+import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
@@ -49,17 +48,11 @@ function startableRequest(state: ShowState) {
 }
 
 function startKey({ state, settings }: Running): string {
-  const now = Date.now();
   const { showId, hostEpoch, playback } = state;
   const show = [showId, hostEpoch, playback?.generationId ?? null];
   const staged = stagedRequest(state);
   if (staged?.status !== 'staged') return JSON.stringify(show);
   const { id, versionId, singerId, coSingerId = null } = staged;
-  return JSON.stringify([
-    ...show,
-    ...[id, versionId, singerId, coSingerId],
-    singerAvailable(state, singerId, now),
-    singerAvailable(state, coSingerId, now),
-    isVersionAllowed(state, versionId, settings),
-  ]);
+  const obstacle = turnObstacle(state, settings, Date.now(), NO_MISSING_SONGS, staged);
+  return JSON.stringify([...show, id, versionId, singerId, coSingerId, obstacle]);
 }

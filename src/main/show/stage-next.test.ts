@@ -39,10 +39,17 @@ test.each<[string, Partial<ShowState>, ready: string, staged: string | null]>([
   ['or none', {}, '', null],
 ])('%s', (_, changes, ready, staged) => {
   const before = queue(changes);
-  const after = stageNextApproved(before, DEFAULT_SETTINGS, 0, (id) => ready.includes(id));
+  const after = stageNextApproved(before, DEFAULT_SETTINGS, 0, (id) => ready.includes(id), new Set());
   expect(after.stagedRequestId).toBe(staged);
   expect(after.requests.filter(({ status }) => status === 'staged').map(({ id }) => id)).toEqual(
     staged ? [staged] : [],
   );
   expect(after === before).toBe(staged === before.stagedRequestId);
+});
+
+test('songs known to lack their file are not looked for on the disk', () => {
+  const lookedFor: string[] = [];
+  const look = (id: string) => lookedFor.push(id) > 0;
+  const { stagedRequestId } = stageNextApproved(queue({}), DEFAULT_SETTINGS, 0, look, new Set(['a', 'b']));
+  expect([stagedRequestId, lookedFor]).toEqual(['c', ['c']]);
 });

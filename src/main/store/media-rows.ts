@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { Refusal } from '../../shared/refusal.ts';
 import { mediaPathKey } from './media-path-key.ts';
+import { watchTable } from './remembered-table.ts';
 import { textOf, textOrNull } from './row-values.ts';
 
 /** The playable file of a library version. */
@@ -83,8 +84,19 @@ export function detachMedia(db: DatabaseSync, { id, path, fingerprint }: MediaRo
   return remove.run(id, path, fingerprint).changes === 1;
 }
 
-export function readMedia(db: DatabaseSync, id: string): MediaRow | null {
-  return mediaRow(db.prepare('SELECT id, path, fingerprint FROM media WHERE id = ?').get(id));
+/** Finds the file of a version. Whole queues are asked for theirs at each change of the show. */
+export function rememberMedia(db: DatabaseSync): (id: string) => MediaRow | null {
+  const known = new Map<string, MediaRow | null>();
+  watchTable(db, 'media', () => known.clear());
+  const read = db.prepare('SELECT id, path, fingerprint FROM media WHERE id = ?');
+  return (id) => {
+    const remembered = known.get(id);
+    if (remembered !== undefined) return remembered;
+    const media = mediaRow(read.get(id));
+    // What a transaction has written may still be taken back.
+    if (!db.isTransaction) known.set(id, media);
+    return media;
+  };
 }
 
 export function readMediaByFingerprint(db: DatabaseSync, fingerprint: string): MediaRow | null {

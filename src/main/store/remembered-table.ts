@@ -3,23 +3,11 @@ import type { ShowTable } from './schema.ts';
 
 export type Row = Readonly<Record<string, SQLOutputValue>>;
 
-/**
- * Gives all rows of a table in the order in which they came. Only those are read again that were written to, wherever
- * that was done on this connection: the others stay the same objects. The table must be there.
- */
-export function rememberTable<Item>(
-  db: DatabaseSync,
-  table: ShowTable,
-  read: (row: Row) => Item,
-): () => readonly Item[] {
-  const items = new Map<number, Item>();
-  const written = new Set<number>();
-  let list: readonly Item[] | null = null;
-
+/** Tells of each row that is written or deleted on this connection, whoever does it. One listener a table. */
+export function watchTable(db: DatabaseSync, table: ShowTable, written: (rowId: number) => void): void {
   const note = `qmr_wrote_${table}`;
   db.function(note, (rowId) => {
-    // Before the first reading, tens of thousands may be written that it will find anyway.
-    if (list) written.add(Number(rowId));
+    written(Number(rowId));
     return null;
   });
   for (const [event, row] of [
@@ -32,6 +20,23 @@ export function rememberTable<Item>(
         BEGIN SELECT ${note}(${row}.rowid); END`,
     );
   }
+}
+
+/**
+ * Gives all rows of a table in the order in which they came. Only those are read again that were written to: the
+ * others stay the same objects.
+ */
+export function rememberTable<Item>(
+  db: DatabaseSync,
+  table: ShowTable,
+  read: (row: Row) => Item,
+): () => readonly Item[] {
+  const items = new Map<number, Item>();
+  const written = new Set<number>();
+  let list: readonly Item[] | null = null;
+
+  // Before the first reading, tens of thousands may be written that it will find anyway.
+  watchTable(db, table, (rowId) => list && written.add(rowId));
   const readAll = db.prepare(`SELECT rowid AS row_id, * FROM ${table} ORDER BY rowid`);
   const readWritten = db.prepare(
     `SELECT rowid AS row_id, * FROM ${table} WHERE rowid IN (SELECT value FROM json_each(?)) ORDER BY rowid`,

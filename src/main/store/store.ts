@@ -22,12 +22,12 @@ import {
   type MediaRow,
   prepareMediaSearch,
   putMedia,
-  readMedia,
   readMediaByFingerprint,
   readMediaFingerprints,
   readMediaLocations,
   readMediaReferences,
   readMediaSource,
+  rememberMedia,
 } from './media-rows.ts';
 import { migrateShowSchema } from './migration.ts';
 import { changeMissingSongStatus, insertMissingSong, readMissingSongs } from './missing-songs.ts';
@@ -51,6 +51,7 @@ export interface GuestQueueStore {
 /** The show on disk. One command is one transaction. */
 export class Store {
   readonly collections: Collections;
+  readonly media: (versionId: string) => MediaRow | null;
   readonly #db: DatabaseSync;
   readonly #show: StoredShow;
   #hasFault = false;
@@ -74,6 +75,7 @@ export class Store {
       // The cache must be larger than the show: an unchanged page then costs a comparison and no reading.
       db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -262144');
       prepareMediaSearch(db);
+      this.media = rememberMedia(db);
       this.#db = db;
       this.#show = storedShow(db);
       this.collections = new Collections(db, () => this.assertAuthority());
@@ -213,10 +215,6 @@ export class Store {
   position(generationId: string): number {
     const row = this.#db.prepare('SELECT position FROM checkpoint WHERE id = 1 AND generation = ?').get(generationId);
     return row === undefined ? 0 : numberOf(row.position);
-  }
-
-  media(versionId: string): MediaRow | null {
-    return readMedia(this.#db, versionId);
   }
 
   byFingerprint(fingerprint: string): MediaRow | null {

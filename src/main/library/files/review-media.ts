@@ -50,7 +50,8 @@ export function createMediaReview(running: LibraryRunning): LibraryReview {
         issues = result.issues;
         missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
         missingSongs = new Set(missing);
-        running.publishDisplay();
+        // Another song may be next now.
+        running.broadcast();
       }
       return missing;
     },

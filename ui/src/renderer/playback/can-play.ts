@@ -1,6 +1,6 @@
+import { NO_MISSING_SONGS, turnObstacle } from '../../../../src/domain/show/coming-up.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { remainingPauseSeconds } from '../../../../src/domain/show/playback-commands.ts';
-import { requestAvailable } from '../../../../src/domain/show/singer-availability.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { derived } from '../../components/live-record.ts';
 import { type HostState, isBusy } from '../shell/host-state.ts';
@@ -25,9 +25,7 @@ const isAnyoneReady = derived(
     show !== null &&
     queue.some(
       (request) =>
-        request.status === 'accepted' &&
-        requestAvailable(show, request, now) &&
-        isSongAllowed({ show, settings }, request.versionId),
+        request.status === 'accepted' && turnObstacle(show, settings, now, NO_MISSING_SONGS, request) === null,
     ),
 );
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ApplicationLife } from '../platform/application-life.ts';
-import { isWithoutScreen } from '../platform/browser.ts';
+import { isWithoutMonitor } from '../platform/browser.ts';
 import { reasonOf, sentenceOf } from '../shared/failure.ts';
 import { APPLICATION_NAME } from '../shared/product-names.ts';
 import { startApplicationDesktop } from './start-desktop.ts';
@@ -12,7 +12,7 @@ import { startApplicationDesktop } from './start-desktop.ts';
  * started for it, with a profile that can't be what is broken.
  */
 export async function showFailedStart(application: ApplicationLife, hasDesktop: boolean, error: unknown) {
-  if (!hasDesktop && !isWithoutScreen()) await startSpareDesktop(application).catch(() => {});
+  if (!hasDesktop && !isWithoutMonitor()) await startSpareDesktop(application).catch(() => {});
   await application.showErrorBox(`Unable to start ${APPLICATION_NAME}`, sentenceOf(error) || reasonOf(error));
 }
 

@@ -185,8 +185,8 @@ async function buildShell(
     },
   });
 
-  desktop.screens.added.subscribe(display.screenAdded);
-  desktop.screens.removed.subscribe(display.screenRemoved);
+  desktop.monitors.added.subscribe(display.monitorAdded);
+  desktop.monitors.removed.subscribe(display.monitorRemoved);
 }
 
 /** Installers that are made for it switch the local interface on from the first start. */

@@ -2,7 +2,7 @@ import type { Application, ApplicationFacts, Launch } from './application.ts';
 import { showSystemErrorBox } from './application-error-box.ts';
 import { createQuitOrder } from './application-quit.ts';
 import { type Relaunch, startAfterThisProcess } from './application-relaunch.ts';
-import { isWithoutScreen } from './browser.ts';
+import { isWithoutMonitor } from './browser.ts';
 import { reportFault } from './faults.ts';
 import type { Desktop, Refusable } from './platform.ts';
 import { claimProfile, type ProfileLock } from './profile-lock.ts';
@@ -79,7 +79,7 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
     },
     async showErrorBox(title, text) {
       // Nobody could answer a box that nobody sees.
-      const seen = isWithoutScreen() ? null : desktop;
+      const seen = isWithoutMonitor() ? null : desktop;
       const answer = await seen?.showMessage(null, { ...PLAIN_ERROR, title, message: text }).catch(reportFault);
       if (answer === undefined) await showSystemErrorBox(title, text);
     },

@@ -33,13 +33,13 @@ export interface BrowserOptions {
 /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
 const readTestScreens = () => process.env.MELVANE_TEST_SCREENS || null;
 
-export function isWithoutScreen(): boolean {
+export function isWithoutMonitor(): boolean {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   return process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY && readTestScreens() === null;
 }
 
 /** X11 counts the place of a window without the frame that the window manager draws around it. */
-export const framesLieOutside = () => process.platform === 'linux' && !readTestScreens() && !isWithoutScreen();
+export const framesLieOutside = () => process.platform === 'linux' && !readTestScreens() && !isWithoutMonitor();
 
 function findBrowser(): string {
   const places = browserPlaces(process.platform, process.env);
@@ -54,7 +54,7 @@ function findBrowser(): string {
 
 function screenArguments(): readonly string[] {
   const testScreens = readTestScreens();
-  if (testScreens || isWithoutScreen()) {
+  if (testScreens || isWithoutMonitor()) {
     const screens = (testScreens ?? '1920x1080').split(',').map((size) => `{${size}}`);
     return [
       '--headless=new',
@@ -63,7 +63,7 @@ function screenArguments(): readonly string[] {
     ];
   }
   return [
-    // No sign when a window enters fullscreen. "--kiosk" would do it too, but then the first window fills the screen.
+    // No sign when a window enters fullscreen. "--kiosk" would do it too, but then the first window fills the monitor.
     '--force-app-mode',
     '--app-id=',
     '--ui-toolkit=gtk',

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ApplicationLife } from './application-life.ts';
-import { framesLieOutside, isWithoutScreen } from './browser.ts';
+import { framesLieOutside, isWithoutMonitor } from './browser.ts';
 import { browserFolderOf } from './browser-profile.ts';
 import { createClipboard } from './clipboard.ts';
 import { watchColourScheme } from './colour-scheme.ts';
@@ -12,10 +12,10 @@ import { createFileDialogs } from './files-dialog.ts';
 import { createMenus } from './menus-windows.ts';
 import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
+import { centreOnPrimary, watchMonitors } from './monitors.ts';
 import { type StartPage, startPageServer } from './page-server.ts';
 import type { Desktop, Rectangle } from './platform.ts';
 import { createSystemPrograms } from './programs.ts';
-import { centreOnPrimary, watchScreens } from './screens.ts';
 import { createWindows } from './windows.ts';
 
 /** The browser doesn't say when the user moves a window or plugs in a monitor. */
@@ -32,7 +32,7 @@ export async function startDesktop(
   application: Pick<ApplicationLife, 'facts' | 'quit' | 'attachDesktop'>,
   options: DesktopOptions,
 ): Promise<Desktop> {
-  if (isWithoutScreen()) console.log('There is no screen: the windows are open, but nobody sees them.');
+  if (isWithoutMonitor()) console.log('There is no monitor: the windows are open, but nobody sees them.');
   const { pagesFolder, profileFolder } = options;
   const server = await startPageServer(pagesFolder);
   const messages = createMessageDesk();
@@ -46,23 +46,23 @@ export async function startDesktop(
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => readFileSync(layerFile, 'utf8'),
   });
-  const screens = watchScreens(framesLieOutside());
+  const monitors = watchMonitors(framesLieOutside());
   const firstPage = await windows.somePage().catch(async (error: unknown) => {
     await server.close();
     throw error;
   });
-  await screens.refresh(firstPage);
+  await monitors.refresh(firstPage);
   const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
 
   const look = async () => {
     const page = windows.livingPage();
-    // First: when a screen is unplugged the system moves its windows, which isn't the user's wish.
-    if (page) await screens.refresh(page).catch(ignoreGone);
+    // First: when a monitor is unplugged the system moves its windows, which isn't the user's wish.
+    if (page) await monitors.refresh(page).catch(ignoreGone);
     await windows.observe();
   };
   const observer = setInterval(() => look().catch(reportFault), LOOK_AGAIN_MS);
 
-  const centre = (size: Pick<Rectangle, 'width' | 'height'>) => centreOnPrimary(screens.all(), size);
+  const centre = (size: Pick<Rectangle, 'width' | 'height'>) => centreOnPrimary(monitors.all(), size);
   const createWindow: Desktop['createWindow'] = (options) => {
     const place = options.position ? null : centre(options);
     return windows.create(place ? { ...options, ...place, position: place } : options);
@@ -83,7 +83,7 @@ export async function startDesktop(
     windows: windows.all,
     messages,
     serveMedia: server.serveMedia,
-    screens,
+    monitors,
     colourScheme,
     clipboard,
     programs: createSystemPrograms(),

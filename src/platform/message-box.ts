@@ -15,7 +15,7 @@ async function draw(box: MessageBox, alone: boolean): Promise<DrawnMessageBox> {
   return { ...box, picture, alone };
 }
 
-/** `centre` gives the place in the middle of the screen for a window of this size. */
+/** `centre` gives the place in the middle of the monitor for a window of this size. */
 export function createMessageBoxes(
   layer: SystemLayer,
   dialogs: WindowDialogs,

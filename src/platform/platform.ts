@@ -11,7 +11,7 @@ export interface Rectangle {
   readonly height: number;
 }
 
-export interface Screen {
+export interface Monitor {
   /** A whole number that stays the same for the same monitor, also after a restart. */
   readonly id: number;
   readonly label: string;
@@ -21,11 +21,11 @@ export interface Screen {
   readonly primary: boolean;
 }
 
-export interface Screens {
+export interface Monitors {
   /** In a stable order. */
-  all(): readonly Screen[];
-  readonly added: Signal<Screen>;
-  readonly removed: Signal<Screen>;
+  all(): readonly Monitor[];
+  readonly added: Signal<Monitor>;
+  readonly removed: Signal<Monitor>;
 }
 
 /** Passed to listeners that may refuse what is about to happen. */
@@ -50,7 +50,7 @@ export interface WindowOptions {
   readonly title: string;
   readonly width: number;
   readonly height: number;
-  /** Null: in the middle of the primary screen, and made smaller if it has to. */
+  /** Null: in the middle of the primary monitor, and made smaller if it has to. */
   readonly position: { readonly x: number; readonly y: number } | null;
   readonly background: string;
   readonly shown: 'focused' | 'unfocused' | 'hidden';
@@ -179,7 +179,7 @@ export interface Desktop {
   readonly messages: Messages;
   /** Answers the pages' requests for "qmr-media://ROUTE/…". */
   serveMedia(route: string, serve: ServeMedia): void;
-  readonly screens: Screens;
+  readonly monitors: Monitors;
   readonly colourScheme: ColourScheme;
   readonly clipboard: Clipboard;
   readonly programs: SystemPrograms;

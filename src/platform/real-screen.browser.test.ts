@@ -78,7 +78,7 @@ test.runIf(process.platform === 'linux')(
       const typing = run('xdotool', ['type', '--delay', '20', letters], 'ignore');
       await Promise.all([display.showFullscreen(false), once(typing, 'exit')]);
       await vi.waitFor(() => expect([...title().slice('Host '.length)].sort().join('')).toBe(letters));
-      await vi.waitFor(() => expect(display.bounds()).toEqual(desktop.screens.all()[0]?.bounds));
+      await vi.waitFor(() => expect(display.bounds()).toEqual(desktop.monitors.all()[0]?.bounds));
       expect(focused()).toBe('Host');
       await display.setFullscreen(false);
       await vi.waitFor(() => expect(display.bounds()).toEqual(place));

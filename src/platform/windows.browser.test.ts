@@ -67,7 +67,7 @@ afterAll(async () => {
 });
 
 test('a display that refuses to close hides, plays on and is pictured', async () => {
-  const [, second] = runtime.desktop.screens.all();
+  const [, second] = runtime.desktop.monitors.all();
   const display = await runtime.open({ page: 'display.html', position: { x: 1920, y: 0 }, width: 1280, height: 720 });
   expect(display.bounds()).toEqual(second?.bounds);
   const stop = display.closeRequested.subscribe((request) => {
@@ -238,16 +238,16 @@ test('fullscreen, moving and zoom are told and take effect', async () => {
 });
 
 test('monitors come and go, and so does the dark', async () => {
-  const { screens, colourScheme } = runtime.desktop;
+  const { monitors, colourScheme } = runtime.desktop;
   const session = await (await runtime.pageAt('/host.html')).createCDPSession();
-  const added = next(screens.added);
+  const added = next(monitors.added);
   const { screenInfo } = await session.send('Emulation.addScreen', { left: 3200, top: 0, width: 1024, height: 768 });
-  const screen = await added;
-  expect(screen).toMatchObject({ bounds: { x: 3200, y: 0, width: 1024, height: 768 }, primary: false });
-  expect(screens.all()).toHaveLength(3);
-  const removed = next(screens.removed);
+  const monitor = await added;
+  expect(monitor).toMatchObject({ bounds: { x: 3200, y: 0, width: 1024, height: 768 }, primary: false });
+  expect(monitors.all()).toHaveLength(3);
+  const removed = next(monitors.removed);
   await session.send('Emulation.removeScreen', { screenId: screenInfo.id });
-  expect(await removed).toEqual(screen);
+  expect(await removed).toEqual(monitor);
 
   const changed = next(colourScheme.changed);
   await session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value: 'dark' }] });

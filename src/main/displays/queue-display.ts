@@ -12,7 +12,7 @@ export interface QueueDisplay {
   turnPage(direction: -1 | 1): boolean;
   publish(): void;
   /** A monitor came or went, or the singer display moved to another one. */
-  screensChanged(removedScreen: number | null): void;
+  monitorsChanged(removedMonitor: number | null): void;
   /** Gives way where it would cover the singer display. */
   protectSingerOutput(): void;
   /** For good. */
@@ -28,7 +28,7 @@ export const absentQueueDisplay: QueueDisplay = {
   toggleFullscreen() {},
   turnPage: () => false,
   publish() {},
-  screensChanged() {},
+  monitorsChanged() {},
   protectSingerOutput() {},
   shutdown() {},
 };

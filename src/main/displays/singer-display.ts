@@ -1,14 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { AppWindow, Screen } from '../../platform/platform.ts';
+import type { AppWindow, Monitor } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { loseSingerOutput } from '../playback/output-loss.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
-import { chooseScreen } from './choose-screen.ts';
-import { screenHolding } from './display-screen.ts';
-import { createSingerScreen } from './singer-screen.ts';
+import { chooseMonitor } from './choose-monitor.ts';
+import { monitorHolding } from './display-monitor.ts';
+import { createSingerMonitor } from './singer-monitor.ts';
 import { openSingerWindow, type SingerWindow, singerWindowBounds } from './singer-window.ts';
 
 const LONGEST_START_MS = 8_000;
@@ -19,13 +19,13 @@ export interface SingerDisplay {
   readonly window: AppWindow | null;
   /** The page listens. */
   readonly ready: boolean;
-  /** The host asks for it. A question for the screen comes only when the window was lost. */
+  /** The host asks for it. A question for the monitor comes only when the window was lost. */
   openForHost(): Promise<void>;
   ensureReady(visible: boolean): Promise<void>;
   toggleFullscreen(): void;
   pageReportsReady(): void;
-  screenAdded(): void;
-  screenRemoved(removed: Screen): void;
+  monitorAdded(): void;
+  monitorRemoved(removed: Monitor): void;
 }
 
 type Manner = 'hidden' | 'unfocused' | 'focused';
@@ -35,7 +35,7 @@ export function createSingerDisplay(
   services: Readonly<Services>,
   entrance: HostEntrance,
 ): SingerDisplay {
-  const singerScreen = createSingerScreen(running);
+  const singerMonitor = createSingerMonitor(running);
   let current: SingerWindow | null = null;
   /** One window is opened or loaded at a time; whoever else wants it waits. */
   let opening: Promise<void> | null = null;
@@ -59,17 +59,17 @@ export function createSingerDisplay(
     if (!running.shuttingDown) running.refreshMenu();
   };
 
-  const standOn = (opened: SingerWindow, screen: Screen) => {
-    opened.screen = screen.id;
-    opened.lacksScreen = running.desktop.screens.all().length < 2;
-    opened.screensUsed.add(screen.id);
-    singerScreen.remember(screen);
+  const standOn = (opened: SingerWindow, monitor: Monitor) => {
+    opened.monitor = monitor.id;
+    opened.lacksMonitor = running.desktop.monitors.all().length < 2;
+    opened.monitorsUsed.add(monitor.id);
+    singerMonitor.remember(monitor);
   };
 
-  const moveTo = async (opened: SingerWindow, screen: Screen) => {
-    opened.screensUsed.clear();
-    standOn(opened, screen);
-    await opened.window.setBounds(singerWindowBounds(screen));
+  const moveTo = async (opened: SingerWindow, monitor: Monitor) => {
+    opened.monitorsUsed.clear();
+    standOn(opened, monitor);
+    await opened.window.setBounds(singerWindowBounds(monitor));
   };
 
   const follow = (opened: SingerWindow) => {
@@ -84,13 +84,13 @@ export function createSingerDisplay(
     window.enteredFullscreen.subscribe(services.queueDisplay.protectSingerOutput);
     window.moved.subscribe(() => {
       if (!isCurrent()) return;
-      const screens = running.desktop.screens.all();
-      // A window whose screen was unplugged is moved by the system: that is no wish of the host's.
-      if (!screens.some(({ id }) => id === opened.screen)) return;
-      const screen = screenHolding(screens, window.bounds());
-      if (!screen || screen.id === opened.screen) return;
-      standOn(opened, screen);
-      services.queueDisplay.screensChanged(null);
+      const monitors = running.desktop.monitors.all();
+      // A window whose monitor was unplugged is moved by the system: that is no wish of the host's.
+      if (!monitors.some(({ id }) => id === opened.monitor)) return;
+      const monitor = monitorHolding(monitors, window.bounds());
+      if (!monitor || monitor.id === opened.monitor) return;
+      standOn(opened, monitor);
+      services.queueDisplay.monitorsChanged(null);
     });
     window.closeRequested.subscribe((closing) => {
       if (running.shuttingDown) return;
@@ -133,18 +133,18 @@ export function createSingerDisplay(
   const create = async (manner: Manner) => {
     const { hostWindow } = running;
     if (!hostWindow || running.shuttingDown) return;
-    const screen = manner === 'focused' ? await chooseScreen(running) : singerScreen.find(hostWindow);
+    const monitor = manner === 'focused' ? await chooseMonitor(running) : singerMonitor.find(hostWindow);
     if (running.shuttingDown || !running.hostWindow) return;
-    if (!screen) {
+    if (!monitor) {
       if (manner === 'focused') return;
       throw new Refusal(
         'No connected screen is available for the singer display. Check your displays and press Play again.',
       );
     }
-    const opened = await openSingerWindow(running, screen);
+    const opened = await openSingerWindow(running, monitor);
     current = opened;
     follow(opened);
-    standOn(opened, screen);
+    standOn(opened, monitor);
     running.refreshMenu();
     await load(opened.window);
     if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
@@ -166,8 +166,8 @@ export function createSingerDisplay(
     if (current) {
       if (manner === 'hidden') return;
       const { hostWindow } = running;
-      const screen = !current.window.visible && hostWindow ? singerScreen.find(hostWindow) : null;
-      if (screen) await moveTo(current, screen);
+      const monitor = !current.window.visible && hostWindow ? singerMonitor.find(hostWindow) : null;
+      if (monitor) await moveTo(current, monitor);
       return show(current, manner);
     }
     return openingIs(create(manner));
@@ -207,22 +207,22 @@ export function createSingerDisplay(
       if (current.ready) outputLost();
       current.ready = true;
     },
-    screenAdded() {
-      services.queueDisplay.screensChanged(null);
+    monitorAdded() {
+      services.queueDisplay.monitorsChanged(null);
       const { hostWindow } = running;
-      // A hidden one finds its screen when it is shown.
-      if (!current?.lacksScreen || !current.window.visible || !hostWindow) return;
-      const screen = singerScreen.find(hostWindow);
-      if (!screen || screen.id === current.screen) return;
+      // A hidden one finds its monitor when it is shown.
+      if (!current?.lacksMonitor || !current.window.visible || !hostWindow) return;
+      const monitor = singerMonitor.find(hostWindow);
+      if (!monitor || monitor.id === current.monitor) return;
       const { window } = current;
       const isFullscreen = window.fullscreen;
-      const moving = moveTo(current, screen);
+      const moving = moveTo(current, monitor);
       const move = isFullscreen ? moving.then(() => window.showFullscreen(false)) : moving;
       move.catch(running.reportFault);
     },
-    screenRemoved({ id }) {
-      services.queueDisplay.screensChanged(id);
-      if (!current?.window.visible || !current.screensUsed.has(id)) return;
+    monitorRemoved({ id }) {
+      services.queueDisplay.monitorsChanged(id);
+      if (!current?.window.visible || !current.monitorsUsed.has(id)) return;
       stopAutomation(services);
       loseSingerOutput(running);
       current.window.hide().catch(running.reportFault);

@@ -1,5 +1,5 @@
 import { SHOW_WINDOW_BRIDGES } from '../../bridges/window-bridges.ts';
-import type { AppWindow, Rectangle, Screen } from '../../platform/platform.ts';
+import type { AppWindow, Monitor, Rectangle } from '../../platform/platform.ts';
 import type { Running } from '../running.ts';
 import type { DisplayFullscreen } from '../windows/display-fullscreen.ts';
 import { warnHost } from '../windows/host-warning.ts';
@@ -13,15 +13,15 @@ export interface SingerWindow {
   readonly window: AppWindow;
   readonly fullscreen: DisplayFullscreen;
   ready: boolean;
-  screen: number;
-  /** It stands there because there was no other screen. */
-  lacksScreen: boolean;
-  /** Where the singers may be looking: losing one of these screens pauses the song. */
-  readonly screensUsed: Set<number>;
+  monitor: number;
+  /** It stands there because there was no other monitor. */
+  lacksMonitor: boolean;
+  /** Where the singers may be looking: losing one of these monitors pauses the song. */
+  readonly monitorsUsed: Set<number>;
 }
 
-export async function openSingerWindow(running: Running, screen: Screen): Promise<SingerWindow> {
-  const { width, height, ...position } = singerWindowBounds(screen);
+export async function openSingerWindow(running: Running, monitor: Monitor): Promise<SingerWindow> {
+  const { width, height, ...position } = singerWindowBounds(monitor);
   const window = await running.desktop.createWindow({
     page: 'display/index.html',
     title: 'Singer Display',
@@ -42,10 +42,10 @@ export async function openSingerWindow(running: Running, screen: Screen): Promis
       'The singer display is still open. Try the fullscreen button again or use the window controls.',
     );
   });
-  return { window, fullscreen, ready: false, screen: screen.id, lacksScreen: false, screensUsed: new Set() };
+  return { window, fullscreen, ready: false, monitor: monitor.id, lacksMonitor: false, monitorsUsed: new Set() };
 }
 
-export function singerWindowBounds({ workArea }: Screen): Rectangle {
+export function singerWindowBounds({ workArea }: Monitor): Rectangle {
   const { x, y, width, height } = workArea;
   return { x, y, width: Math.min(WIDTH, width), height: Math.min(HEIGHT, height) };
 }

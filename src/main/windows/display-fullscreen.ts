@@ -1,7 +1,7 @@
 const LONGEST_TRANSITION_MS = 2_000;
 
 /**
- * Whether one window fills its screen. Wish and truth are kept apart: a window takes its time, and a second wish in
+ * Whether one window fills its monitor. Wish and truth are kept apart: a window takes its time, and a second wish in
  * the meantime is followed when the first has come about.
  */
 export interface DisplayFullscreen {

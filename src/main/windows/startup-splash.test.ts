@@ -20,7 +20,7 @@ async function splashTrial(workArea: { x: number; y: number; width: number; heig
   };
   let options: WindowOptions | null = null;
   const desktop = {
-    screens: { all: () => [{ primary: true, workArea }] },
+    monitors: { all: () => [{ primary: true, workArea }] },
     colourScheme: { prefersDark: false },
     programs: { openAddress: log('browser opens') },
     async createWindow(given: WindowOptions) {
@@ -45,7 +45,7 @@ async function splashTrial(workArea: { x: number; y: number; width: number; heig
 
 const SCREEN = { x: 0, y: 30, width: 600, height: 300 };
 
-test('it fits a small screen, in the middle, in the colours of the day', async () => {
+test('it fits a small monitor, in the middle, in the colours of the day', async () => {
   const { options } = await splashTrial(SCREEN);
   expect(options()).toMatchObject({
     width: 568,

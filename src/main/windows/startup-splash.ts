@@ -22,8 +22,10 @@ export async function openSplash(
   website: string | null,
 ): Promise<StartupSplash> {
   const theme = resolveMelvaneTheme(settings.appearance, desktop.colourScheme.prefersDark);
-  const screens = desktop.screens.all();
-  const { width, height, ...position } = splashBounds((screens.find(({ primary }) => primary) ?? screens[0])?.workArea);
+  const monitors = desktop.monitors.all();
+  const { width, height, ...position } = splashBounds(
+    (monitors.find(({ primary }) => primary) ?? monitors[0])?.workArea,
+  );
   const about = new URLSearchParams({ theme, ...(website && { website }) });
   const window = await desktop.createWindow({
     page: `splash/index.html?${about}`,

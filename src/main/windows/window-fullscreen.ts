@@ -1,7 +1,7 @@
 import type { AppWindow } from '../../platform/platform.ts';
 import { createDisplayFullscreen, type DisplayFullscreen } from './display-fullscreen.ts';
 
-/** `leaveOnEscape`: while the window fills its screen, Escape ends that and doesn't reach the page. */
+/** `leaveOnEscape`: while the window fills its monitor, Escape ends that and doesn't reach the page. */
 export function followFullscreen(window: AppWindow, leaveOnEscape: boolean, warn: () => void): DisplayFullscreen {
   const fullscreen = createDisplayFullscreen({
     setFullscreen: (on) => window.setFullscreen(on),

@@ -1,9 +1,9 @@
 import type { DevtoolsSession } from './devtools.ts';
 import { reportFault } from './faults.ts';
-import type { Rectangle, Screen, Screens } from './platform.ts';
+import type { Monitor, Monitors, Rectangle } from './platform.ts';
 import { createSignal } from './signal.ts';
 
-export interface WatchedScreens extends Screens {
+export interface WatchedMonitors extends Monitors {
   /** Asks the browser, by way of any living page, and tells what was plugged in or out. */
   refresh(session: DevtoolsSession): Promise<void>;
 }
@@ -11,12 +11,12 @@ export interface WatchedScreens extends Screens {
 /** What window managers draw around a window, at most. */
 const FRAME = { top: 40, sides: 8 };
 
-/** In the middle of the primary screen, and no larger than what is free there. Null: there is no screen. */
+/** In the middle of the primary monitor, and no larger than what is free there. Null: there is no monitor. */
 export function centreOnPrimary(
-  screens: readonly Screen[],
+  monitors: readonly Monitor[],
   size: Pick<Rectangle, 'width' | 'height'>,
 ): Rectangle | null {
-  const free = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea;
+  const free = (monitors.find(({ primary }) => primary) ?? monitors[0])?.workArea;
   if (!free) return null;
   const width = Math.min(size.width, free.width);
   const height = Math.min(size.height, free.height);
@@ -26,19 +26,19 @@ export function centreOnPrimary(
 }
 
 /** With `framesLieOutside` the place of a window is that of its page alone, and its frame needs room around it. */
-export function watchScreens(framesLieOutside: boolean): WatchedScreens {
-  const added = createSignal<Screen>(reportFault);
-  const removed = createSignal<Screen>(reportFault);
-  let screens: readonly Screen[] = [];
+export function watchMonitors(framesLieOutside: boolean): WatchedMonitors {
+  const added = createSignal<Monitor>(reportFault);
+  const removed = createSignal<Monitor>(reportFault);
+  let monitors: readonly Monitor[] = [];
   let known = false;
   return {
-    all: () => screens,
+    all: () => monitors,
     added,
     removed,
     async refresh(session) {
       const { screenInfos } = await session.send('Emulation.getScreenInfos');
-      const before = screens;
-      screens = screenInfos
+      const before = monitors;
+      monitors = screenInfos
         .map((info) => ({
           // The system's own ids may be larger than a number can tell apart.
           id: Number(BigInt.asUintN(52, BigInt(info.id))),
@@ -52,9 +52,9 @@ export function watchScreens(framesLieOutside: boolean): WatchedScreens {
         }))
         .sort((one, other) => one.bounds.x - other.bounds.x || one.bounds.y - other.bounds.y || one.id - other.id);
       if (known) {
-        const isIn = (list: readonly Screen[]) => (screen: Screen) => list.some(({ id }) => id === screen.id);
-        for (const screen of before.filter((screen) => !isIn(screens)(screen))) removed.emit(screen);
-        for (const screen of screens.filter((screen) => !isIn(before)(screen))) added.emit(screen);
+        const isIn = (list: readonly Monitor[]) => (monitor: Monitor) => list.some(({ id }) => id === monitor.id);
+        for (const monitor of before.filter((monitor) => !isIn(monitors)(monitor))) removed.emit(monitor);
+        for (const monitor of monitors.filter((monitor) => !isIn(before)(monitor))) added.emit(monitor);
       }
       known = true;
     },

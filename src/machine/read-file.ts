@@ -1,7 +1,7 @@
-import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs';
+import { type BigIntStats, closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs';
 import { type FileHandle, lstat, open } from 'node:fs/promises';
 import { Refusal } from '../shared/refusal.ts';
-import { identityOf, sameIdentity } from './file-identity.ts';
+import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from './file-identity.ts';
 
 /** Opening a pipe would wait for somebody who writes into it. */
 const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
@@ -23,28 +23,43 @@ export function readSmallFileNow(path: string, largest: number): Buffer {
   }
 }
 
-/**
- * The content of a file that holds a secret, or decides who may do something. It must belong to this user alone, be no
- * link, and stay the same file while it is read. Windows keeps others out of the user's folders by itself.
- */
-export async function readPrivateFile(path: string, largest: number): Promise<Buffer> {
-  const before = await privateIdentity(path);
-  await using file = await open(path, READ_WITHOUT_WAITING | (constants.O_NOFOLLOW ?? 0));
+/** The same for a file that must be no link, and stay the same file while it is read. */
+export function readUnchangedFile(path: string, largest: number): Promise<Buffer> {
+  return readWhileUnchanged(path, largest, () => {});
+}
+
+/** And for one that holds a secret, or decides who may do something: it must belong to this user alone. */
+export function readPrivateFile(path: string, largest: number): Promise<Buffer> {
+  return readWhileUnchanged(path, largest, refuseSharedFile);
+}
+
+async function readWhileUnchanged(
+  path: string,
+  largest: number,
+  check: (status: BigIntStats) => void,
+): Promise<Buffer> {
+  const identityNow = async () => {
+    const status = await lstat(path, { bigint: true });
+    check(status);
+    return identityOf(status);
+  };
+  const before = await identityNow();
+  if (before === null) throw notRegular();
+  await using file = await open(path, READ_WITHOUT_WAITING | READ_WITHOUT_LINKS);
   const bytes = await readWhole(file, largest);
   const opened = identityOf(await file.stat({ bigint: true }));
-  if (!sameIdentity(opened, before) || !sameIdentity(await privateIdentity(path), before)) {
+  if (!sameIdentity(opened, before) || !sameIdentity(await identityNow(), before)) {
     throw new Refusal('The file changed while it was read.');
   }
   return bytes;
 }
 
-async function privateIdentity(path: string) {
-  const status = await lstat(path, { bigint: true });
+/** Windows keeps others out of the user's folders by itself. */
+function refuseSharedFile({ uid, mode }: BigIntStats): void {
   const user = process.getuid?.();
-  if (user !== undefined && (status.uid !== BigInt(user) || (status.mode & 0o077n) !== 0n)) {
+  if (user !== undefined && (uid !== BigInt(user) || (mode & 0o077n) !== 0n)) {
     throw new Refusal('The file must belong to you, and nobody else may have access to it.');
   }
-  return identityOf(status);
 }
 
 async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {
@@ -53,6 +68,10 @@ async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {
 }
 
 function checkKindAndSize(status: Stats, largest: number): void {
-  if (!status.isFile()) throw new Refusal('This is no regular file.');
+  if (!status.isFile()) throw notRegular();
   if (status.size > largest) throw new Refusal('The file is too large.');
+}
+
+function notRegular(): Refusal {
+  return new Refusal('This is no regular file.');
 }

@@ -26,6 +26,7 @@ import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
+import { startExports } from './sessions/start-exports.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostCommands } from './show/execute-host-command.ts';
@@ -168,6 +169,7 @@ async function buildShell(
   });
   serveShow(channels, running, deadline, hostView, execute);
   serveCollections(channels, running);
+  startExports(channels, running, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

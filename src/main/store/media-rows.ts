@@ -109,6 +109,14 @@ function mediaRow(row: ReturnType<ReturnType<DatabaseSync['prepare']>['get']>): 
   return { id: textOf(row.id), path: textOf(row.path), fingerprint: textOf(row.fingerprint) };
 }
 
+/** The versions whose file has one of these contents, with its fingerprint. */
+export function readMediaWithContent(db: DatabaseSync, fingerprints: Iterable<string>): ReadonlyMap<string, string> {
+  const rows = db
+    .prepare('SELECT id, fingerprint FROM media WHERE fingerprint IN (SELECT value FROM json_each(?))')
+    .all(JSON.stringify([...fingerprints]));
+  return new Map(rows.map((row) => [textOf(row.id), textOf(row.fingerprint)]));
+}
+
 export function readMediaFingerprints(db: DatabaseSync): ReadonlyMap<string, string> {
   const rows = db.prepare('SELECT id, fingerprint FROM media').all();
   return new Map(rows.map((row) => [textOf(row.id), textOf(row.fingerprint)]));

@@ -27,6 +27,7 @@ import {
   readMediaLocations,
   readMediaReferences,
   readMediaSource,
+  readMediaWithContent,
   rememberMedia,
 } from './media-rows.ts';
 import { migrateShowSchema } from './migration.ts';
@@ -219,6 +220,10 @@ export class Store {
 
   byFingerprint(fingerprint: string): MediaRow | null {
     return readMediaByFingerprint(this.#db, fingerprint);
+  }
+
+  mediaWithContent(fingerprints: Iterable<string>): ReadonlyMap<string, string> {
+    return readMediaWithContent(this.#db, fingerprints);
   }
 
   mediaFingerprints(): ReadonlyMap<string, string> {

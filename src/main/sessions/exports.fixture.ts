@@ -1,0 +1,35 @@
+import type { RequestMember, Unparsed } from '../../bridges/members.ts';
+import type { FileDialogs } from '../../platform/dialogs.ts';
+import type { Desktop } from '../../platform/platform.ts';
+import { type RunningTrial, runningTrial } from '../running.fixture.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+/** A real show and what its host window can ask for. */
+export interface HostTrial extends RunningTrial {
+  readonly channels: WindowChannels;
+  ask<Values extends readonly unknown[], Reply>(
+    member: RequestMember<Values, Reply>,
+    ...values: Unparsed<Values>
+  ): Promise<Reply>;
+  /** The file that the host chooses next; null: he gives up. */
+  choose: (title: string) => string | null;
+}
+
+export function hostTrial(): HostTrial {
+  const trial = runningTrial();
+  const handlers = new Map<string, (...values: readonly never[]) => unknown>();
+  const answer: FileDialogs['saveAs'] = async (_window, { title }) => host.choose(title);
+  const files = { saveAs: answer, openFile: answer } as Partial<FileDialogs> as FileDialogs;
+  trial.parts.desktop = { files } as Partial<Desktop> as Desktop;
+  const host: HostTrial = {
+    ...trial,
+    channels: {
+      serve: ({ channel }, handler) => void handlers.set(channel, handler),
+      hearSingerDisplay() {},
+    },
+    ask: async <Reply>({ channel }: { readonly channel: string }, ...values: readonly unknown[]) =>
+      (await handlers.get(channel)?.(...(values as readonly never[]))) as Reply,
+    choose: () => null,
+  };
+  return host;
+}

@@ -27,6 +27,7 @@ import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
 import { startExports } from './sessions/start-exports.ts';
+import { startShowReports } from './sessions/start-show-reports.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostCommands } from './show/execute-host-command.ts';
@@ -60,7 +61,6 @@ export async function startShow(
   // Remote controller, presence, key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');
-  // Show reports.
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
   parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
 
@@ -170,6 +170,7 @@ async function buildShell(
   serveShow(channels, running, deadline, hostView, execute);
   serveCollections(channels, running);
   startExports(channels, running, services);
+  startShowReports(channels, running, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

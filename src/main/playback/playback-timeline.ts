@@ -39,7 +39,11 @@ export function createPlaybackTimeline(
   song: ActiveSong,
 ): PlaybackTimeline {
   const seeks = createDisplaySeeks(running);
-  const publish = () => running.tellHost(playback.onTimeline, snapshot());
+  const publish = () => {
+    const current = snapshot();
+    if (current.seeking || running.state.playback?.status !== 'playing') services.showReports.resetObservation();
+    running.tellHost(playback.onTimeline, current);
+  };
   const timeline = createSongTimeline({
     seekMedia: seeks.seek,
     checkpoint(generation, position) {
@@ -72,7 +76,9 @@ export function createPlaybackTimeline(
     publish,
     playerMoved(event) {
       snapshot();
-      if (timeline.report(event)) publish();
+      if (!timeline.report(event)) return;
+      publish();
+      services.showReports.observe(timeline.snapshot().position);
     },
     playerSought: seeks.answer,
     outputLost() {

@@ -40,6 +40,9 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   temporaryMedia: 'nothing to end',
   trackAdjustments: 'nothing to end',
   transportActions: 'nothing to end',
+  executeHostCommand: 'nothing to end',
+  applyPreferences: 'nothing to end',
+  songOnDisplay: 'nothing to end',
   underWay: 'nothing to end',
 };
 

@@ -4,7 +4,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import type { PersistSearchSettings } from './search-settings.ts';
+import { createSearchSettings } from './search-settings.ts';
 
 /** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
@@ -20,11 +20,8 @@ const YOUTUBE_SEARCH_KEYS = [
   'ytDlpChannel',
 ] as const satisfies readonly (keyof Settings)[];
 
-export function createPreferencesApplication(
-  running: Running,
-  services: Readonly<Services>,
-  persist: PersistSearchSettings,
-): ApplyPreferences {
+export function createPreferencesApplication(running: Running, services: Readonly<Services>): ApplyPreferences {
+  const persist = createSearchSettings(running, services);
   const { reportFault } = running;
 
   /** Silences the old sound output before the new one takes over. Gives what makes the show go on afterwards. */

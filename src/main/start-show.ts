@@ -13,14 +13,15 @@ import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
 import { createSingerDisplay } from './displays/singer-display.ts';
-import { serveLibrary } from './library/library-channels.ts';
+import { startLibrary } from './library/start-library.ts';
 import { createAbout } from './menu/about.ts';
 import { createApplicationMenu } from './menu/application-menu.ts';
 import { createMenuActions } from './menu/menu-actions.ts';
-import { hearSingerDisplay } from './playback/display-messages.ts';
-import { servePlayback } from './playback/playback-channels.ts';
+import { startPlayback } from './playback/start-playback.ts';
+import { createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
+import { createSearchSettings } from './preferences/search-settings.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
@@ -29,6 +30,7 @@ import { startExports } from './sessions/start-exports.ts';
 import { startShowReports } from './sessions/start-show-reports.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
+import { createHostCommands } from './show/execute-host-command.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
@@ -157,15 +159,15 @@ async function buildShell(
 
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
-  serveLibrary(channels, running, services);
-  services.songOnDisplay.open();
-  servePlayback(channels, services);
-  hearSingerDisplay(channels, running, services, {
+  startLibrary(channels, running, services);
+  const execute = createHostCommands(running, services);
+  startPlayback(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,
     dispatch: entrance.dispatch,
+    execute,
   });
-  serveShow(channels, running, services, deadline, hostView);
+  serveShow(channels, running, deadline, hostView, execute);
   serveCollections(channels, running);
   startExports(channels, running, services);
   startShowReports(channels, running, services);
@@ -177,7 +179,7 @@ async function buildShell(
     logo,
     menu,
     display,
-    applyPreferences: services.applyPreferences,
+    applyPreferences: createPreferencesApplication(running, services, createSearchSettings(running, services)),
     toggleHostFullscreen,
     hostPageReady() {
       entrance.pageReportsReady();

@@ -4,6 +4,7 @@ import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
+import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { stopAutomation } from './show-automation.ts';
@@ -13,6 +14,8 @@ export interface DisplayMessagePorts {
   toggleFullscreen(): void;
   /** Lets the host window do what a key asks for. */
   dispatch(action: string): void;
+  readonly execute: ExecuteHostCommand;
+  readonly followSong: (event: unknown) => void;
 }
 
 /** What the singer display's page tells. */
@@ -20,7 +23,7 @@ export function hearSingerDisplay(
   channels: WindowChannels,
   running: Running,
   services: Readonly<Services>,
-  { pageReportsReady, toggleFullscreen, dispatch }: DisplayMessagePorts,
+  { pageReportsReady, toggleFullscreen, dispatch, execute, followSong }: DisplayMessagePorts,
 ): void {
   const { reportFault } = running;
 
@@ -53,7 +56,7 @@ export function hearSingerDisplay(
     services.showAutomation.changed();
   });
 
-  channels.hearSingerDisplay(displayBridge.event, services.songOnDisplay.follow);
+  channels.hearSingerDisplay(displayBridge.event, followSong);
 
   channels.hearSingerDisplay(displayBridge.shortcut, (id) => {
     const action = SHORTCUT_ACTIONS.find((known) => known.id === id);
@@ -66,7 +69,7 @@ export function hearSingerDisplay(
       case 'previous':
         return orWarn(services.transportActions.restart());
       case 'stop':
-        return orWarn(services.executeHostCommand({ type: 'stop' }, false));
+        return orWarn(execute({ type: 'stop' }, false));
       default:
         return dispatch(action.id);
     }

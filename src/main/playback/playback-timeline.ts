@@ -1,4 +1,4 @@
-import { type HostSeekRequest, playback, type TimelineSnapshot } from '../../bridges/playback.ts';
+import { playback, type TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -10,7 +10,8 @@ import { createSongTimeline } from './song-timeline.ts';
 /** Where the current song stands. */
 export interface PlaybackTimeline {
   snapshot(): TimelineSnapshot;
-  seek(request: HostSeekRequest): Promise<HostActionResult>;
+  /** `input`: an unparsed `HostSeekRequest`. */
+  seek(input: unknown): Promise<HostActionResult>;
   /** Tells the host window. */
   publish(): void;
   /** What the singer display's page reports of its player. */
@@ -21,6 +22,16 @@ export interface PlaybackTimeline {
   /** Resolves when no seek is under way. */
   shutdown(): Promise<void>;
 }
+
+export const absentPlaybackTimeline: PlaybackTimeline = {
+  snapshot: () => ({ generation: null, position: 0, duration: 0, seekable: false, seeking: false }),
+  seek: async () => refused('The player is not ready to seek.'),
+  publish() {},
+  playerMoved() {},
+  playerSought() {},
+  outputLost() {},
+  async shutdown() {},
+};
 
 export function createPlaybackTimeline(
   running: Running,
@@ -55,12 +66,12 @@ export function createPlaybackTimeline(
 
   return {
     snapshot,
-    async seek(request) {
+    async seek(input) {
       if (running.shuttingDown || services.underWay.has('playbackTransition') || !running.displayReady) {
         return refused('The player is not ready to seek.');
       }
       snapshot();
-      return services.underWay.during('seek', () => timeline.seek(request));
+      return services.underWay.during('seek', () => timeline.seek(input));
     },
     publish,
     playerMoved(event) {

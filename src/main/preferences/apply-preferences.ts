@@ -1,10 +1,11 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { checkLyricBackdrop } from '../library/lyric-pairs/lyric-backdrop.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import { createSearchSettings } from './search-settings.ts';
+import type { PersistSearchSettings } from './search-settings.ts';
 
 /** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
@@ -20,8 +21,11 @@ const YOUTUBE_SEARCH_KEYS = [
   'ytDlpChannel',
 ] as const satisfies readonly (keyof Settings)[];
 
-export function createPreferencesApplication(running: Running, services: Readonly<Services>): ApplyPreferences {
-  const persist = createSearchSettings(running, services);
+export function createPreferencesApplication(
+  running: Running,
+  services: Readonly<Services>,
+  persist: PersistSearchSettings,
+): ApplyPreferences {
   const { reportFault } = running;
 
   /** Silences the old sound output before the new one takes over. Gives what makes the show go on afterwards. */
@@ -87,7 +91,7 @@ export function createPreferencesApplication(running: Running, services: Readonl
     const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
-      await services.checkLyricBackdrop(proposed.lyricBackdropFile);
+      await checkLyricBackdrop(proposed.lyricBackdropFile);
     }
     cancelled?.throwIfAborted();
     const outputChanges = changed('audioOutputId');

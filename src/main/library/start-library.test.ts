@@ -8,26 +8,17 @@ import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import { validState } from '../../domain/show/valid-state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
-import { MediaChecks } from '../media/media-checks.ts';
-import { UnderWay } from '../under-way.ts';
-import { createMediaReview } from './files/media-review.ts';
-import { createLibraryImports } from './import/library-imports.ts';
-import { type LibraryServices, serveLibrary } from './library-channels.ts';
+import { absentServices, type Services } from '../services.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
+import { startLibrary } from './start-library.ts';
 
 let trial: LibraryTrial;
-let services: LibraryServices;
+let services: Services;
 let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
 
 beforeEach(() => {
   trial = libraryTrial();
-  const underWay = new UnderWay();
-  services = {
-    underWay,
-    mediaChecks: new MediaChecks(),
-    libraryImports: createLibraryImports(trial.running, underWay),
-    mediaReview: createMediaReview(trial.running),
-  };
+  services = absentServices();
   handlers = new Map();
   const channels = {
     serve({ channel }: { readonly channel: string }, handler: (...values: never[]) => unknown) {
@@ -35,7 +26,7 @@ beforeEach(() => {
     },
     hearSingerDisplay() {},
   };
-  serveLibrary(channels, trial.running, services);
+  startLibrary(channels, trial.running, services);
 });
 afterEach(async () => {
   await services.libraryImports.shutdown();

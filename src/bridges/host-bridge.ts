@@ -1,7 +1,6 @@
 import { collections } from './collections.ts';
 import { exports } from './exports.ts';
 import { library } from './library.ts';
-import { lyricPairs } from './lyric-pairs.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
 import { shell } from './shell.ts';
@@ -18,7 +17,6 @@ export const hostBridge = {
   ...exports,
   ...showReports,
   ...library,
-  ...lyricPairs,
   ...playback,
 };
 

@@ -1,6 +1,6 @@
-import { open, realpath, rm, rmdir } from 'node:fs/promises';
+import { lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { makeOwnFolder } from './own-folder.ts';
+import { errorCode } from '../shared/failure.ts';
 import { publishFile } from './publish-file.ts';
 
 /** The temporary folder of a new file could not be removed. */
@@ -63,13 +63,27 @@ async function flush(path: string): Promise<void> {
 }
 
 async function workingFolder(parent: string, { folder, name, companions }: UnfinishedFile) {
-  const { path, isThere } = await makeOwnFolder(parent, folder);
+  const path = await mkdtemp(join(parent, folder));
+  const made = await lstat(path, { bigint: true });
   return {
     file: join(path, name),
     async remove() {
-      if (!(await isThere())) return;
+      const found = await lstatOrNull(path);
+      if (found === null) return;
+      const isOurs = found.isDirectory() && found.dev === made.dev && found.ino === made.ino;
+      if (!isOurs || dirname(await realpath(path)) !== parent) throw new Error('The temporary folder is another one.');
       for (const file of [name, ...companions]) await rm(join(path, file), { force: true });
       await rmdir(path);
     },
   };
+}
+
+/** Null: nothing has this name. */
+export async function lstatOrNull(path: string) {
+  try {
+    return await lstat(path, { bigint: true });
+  } catch (failure) {
+    if (errorCode(failure) === 'ENOENT') return null;
+    throw failure;
+  }
 }

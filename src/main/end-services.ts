@@ -32,6 +32,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   exports: 5_000,
   audienceOutput: 'nothing to end',
   bumperMusic: 'nothing to end',
+  checkLyricBackdrop: 'nothing to end',
   configurationTransfer: 'nothing to end',
   desktopUpdates: 'nothing to end',
   documentation: 'nothing to end',
@@ -39,6 +40,9 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   temporaryMedia: 'nothing to end',
   trackAdjustments: 'nothing to end',
   transportActions: 'nothing to end',
+  executeHostCommand: 'nothing to end',
+  applyPreferences: 'nothing to end',
+  songOnDisplay: 'nothing to end',
   underWay: 'nothing to end',
 };
 

@@ -3,10 +3,11 @@ import { readApplicationFacts } from '../platform/application-facts.ts';
 import { createApplication } from '../platform/application-life.ts';
 import { showFailedStart } from './failed-start.ts';
 import { AFTER_RESTORE_SWITCH, hasSwitch, launchSession, parseLaunchIntent, switchValue } from './launch-arguments.ts';
+import { createSongFileCheck } from './media/check-song-file.ts';
 import { createOrderedShutdown } from './ordered-shutdown.ts';
 import { profileFolder } from './profile-folder.ts';
 import { createRunning, noParts } from './running-parts.ts';
-import { absentServices } from './services.ts';
+import { createServices } from './services.ts';
 import { silenceWindows } from './silence-windows.ts';
 import { startShow } from './start-show.ts';
 import { createHostEntrance } from './windows/host-entrance.ts';
@@ -16,9 +17,10 @@ const { facts } = application;
 const profile = profileFolder(facts, switchValue(facts.arguments, 'user-data-dir'));
 const isAfterRestore = hasSwitch(facts.arguments, AFTER_RESTORE_SWITCH);
 
-const services = absentServices();
 const parts = noParts();
-const running = createRunning(application, profile, parts, services);
+const running = createRunning(application, profile, parts);
+const services = createServices(running, createSongFileCheck());
+parts.services = services;
 const entrance = createHostEntrance(running, services, {
   action: parseLaunchIntent(facts.arguments),
   session: isAfterRestore ? null : launchSession(facts),

@@ -1,16 +1,18 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createOrderedShutdown } from './ordered-shutdown.ts';
 import type { Restart } from './restart.ts';
-import { absentServices, type Services } from './services.ts';
+import { runningTrial } from './running.fixture.ts';
+import type { Services } from './services.ts';
 
 const never = new Promise<never>(() => {});
 const fails = () => Promise.reject(new Error('broken'));
-const absent = absentServices();
+const trial = runningTrial();
+afterAll(trial.close);
 
 /** Quits as the platform does, and keeps what happened in order. */
 function quitWith(given: Partial<Services>, restart: Restart | null = null) {
   const events: string[] = [];
-  const services: Services = { ...absentServices(), ...given };
+  const services: Services = { ...trial.services, ...given };
   const log = (event: string) => () => void events.push(event);
   const quit = () => {
     let refused = false;
@@ -87,7 +89,7 @@ test.each<[keyof Services, number, string]>([
   ['playbackTimeline', 5_000, 'exit 1'],
   ['localShowPresence', 750, 'windows close'],
 ])('%s that hangs is given up after %i ms: %s', async (name, longestMs, end) => {
-  const { events, quit } = quitWith({ [name]: { ...absent[name], shutdown: () => never } });
+  const { events, quit } = quitWith({ [name]: { ...trial.services[name], shutdown: () => never } });
   await vi.advanceTimersByTimeAsync(longestMs - 1);
   // Asking again changes nothing.
   quit();
@@ -98,13 +100,13 @@ test.each<[keyof Services, number, string]>([
 });
 
 test.each<[string, Partial<Services>]>([
-  ['a failure', { localControl: { ...absent.localControl, shutdown: fails } }],
+  ['a failure', { localControl: { ...trial.services.localControl, shutdown: fails } }],
   ['a room whose end nobody confirmed', { lanRoom: { shutdown: async () => false } }],
   [
     'a failure at once',
     {
       singerScreens: {
-        ...absent.singerScreens,
+        ...trial.services.singerScreens,
         shutdown() {
           throw new Error('broken');
         },
@@ -123,7 +125,7 @@ test('a restored show takes its place after all has ended, and no update follows
   const order: string[] = [];
   const { events } = quitWith(
     {
-      desktopUpdates: { ...absent.desktopUpdates, canApplyOnQuit: true },
+      desktopUpdates: { ...trial.services.desktopUpdates, canApplyOnQuit: true },
       temporaryMedia: { present: true, remove: async () => void order.push('files') },
     },
     restoring(order),
@@ -140,7 +142,9 @@ test('a restored show takes its place after all has ended, and no update follows
 
 test('a downloaded update is handed over once, when all windows are gone', async () => {
   const applyOnQuit = vi.fn(fails);
-  const { events } = quitWith({ desktopUpdates: { ...absent.desktopUpdates, canApplyOnQuit: true, applyOnQuit } });
+  const { events } = quitWith({
+    desktopUpdates: { ...trial.services.desktopUpdates, canApplyOnQuit: true, applyOnQuit },
+  });
   await vi.runAllTimersAsync();
   expect(applyOnQuit).toHaveBeenCalledOnce();
   expect(events.filter((event) => event === 'end postponed')).toHaveLength(1);

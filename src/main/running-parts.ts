@@ -22,6 +22,7 @@ import type { HostWindow } from './windows/host-window.ts';
 
 /** What the start builds one after another. Null: not yet. */
 export interface RunningParts {
+  services: Services | null;
   deployment: Deployment | null;
   desktop: Desktop | null;
   diagnostics: DiagnosticLog | null;
@@ -42,6 +43,7 @@ export interface RunningParts {
 
 export function noParts(): RunningParts {
   return {
+    services: null,
     deployment: null,
     desktop: null,
     diagnostics: null,
@@ -61,12 +63,7 @@ export function noParts(): RunningParts {
   };
 }
 
-export function createRunning(
-  application: Application,
-  profileFolder: string,
-  parts: RunningParts,
-  services: Readonly<Pick<Services, 'showAutomation'>>,
-): Running {
+export function createRunning(application: Application, profileFolder: string, parts: RunningParts): Running {
   let showResetKey = 0;
   const part = <Name extends keyof RunningParts>(name: Name): NonNullable<RunningParts[Name]> => {
     const value = parts[name];
@@ -123,7 +120,7 @@ export function createRunning(
       if (state?.showId !== next.showId || state.hostEpoch !== next.hostEpoch) showResetKey += 1;
       parts.state = next;
       try {
-        services.showAutomation.observe();
+        part('services').showAutomation.observe();
       } catch (error) {
         reportFault(error);
       }

@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { createInitialState } from '../domain/show/initial-state.ts';
 import type { Application } from '../platform/application.ts';
 import type { AppWindow } from '../platform/platform.ts';
+import { fingerprintMedia } from './media/fingerprint-media.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
 import { createRunning, noParts, type RunningParts } from './running-parts.ts';
-import { absentServices, type Services } from './services.ts';
+import { createServices, type Services } from './services.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
@@ -27,11 +28,14 @@ export interface RunningTrial {
 export function runningTrial(): RunningTrial {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-running-'));
   const parts = noParts();
-  const services = absentServices();
   const told: { channel: string; values: readonly unknown[] }[] = [];
   const listen = (channel: string, ...values: readonly unknown[]) => void told.push({ channel, values });
 
-  const running = createRunning({} as Application, folder, parts, services);
+  const running = createRunning({} as Application, folder, parts);
+  const services = createServices(running, { check: fingerprintMedia, prepare() {} });
+  parts.services = services;
+  // A test stages what it needs.
+  services.showAutomation.suspendStaging();
   parts.preferences = openPreferences(join(folder, 'settings.json'), false, false);
   const store = new Store(join(folder, 'show.sqlite'));
   parts.store = store;
@@ -48,6 +52,7 @@ export function runningTrial(): RunningTrial {
     told,
     close() {
       parts.shuttingDown = true;
+      services.showAutomation.shutdown();
       store.close();
       rmSync(folder, { recursive: true });
     },

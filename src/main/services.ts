@@ -3,46 +3,53 @@ import { absentBumperMusic, type BumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
 import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
-import { absentMediaReview, type MediaReview } from './library/files/media-review.ts';
-import { absentLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
+import { createMediaReview, type MediaReview } from './library/files/media-review.ts';
+import { createLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
+import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-pairs/lyric-backdrop.ts';
 import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
+import type { SongFileCheck } from './media/check-song-file.ts';
 import { MediaChecks } from './media/media-checks.ts';
-import { absentPlaybackStart, type PlaybackStart } from './playback/playback-start.ts';
-import { absentPlaybackTimeline, type PlaybackTimeline } from './playback/playback-timeline.ts';
-import { absentShowAutomation, type ShowAutomation } from './playback/show-automation.ts';
+import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
 import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
-import { absentTransportActions, type TransportActions } from './playback/transport-actions.ts';
+import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
 import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
+import type { Running } from './running.ts';
 import { absentConfigurationTransfer, type ConfigurationTransfer } from './sessions/configuration-transfer.ts';
 import { absentExports, type Exports } from './sessions/exports.ts';
 import { absentSessionFiles, type SessionFiles } from './sessions/session-files.ts';
 import { absentShowReports, type ShowReports } from './sessions/show-reports.ts';
+import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
 import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
-/** One of each: what the start builds, the preferences steer, the menu offers and the shutdown ends. */
-export interface Services {
+/** One of each. Whoever uses some names them: `Pick<Services, 'underWay'>`. */
+export interface Services extends BuiltServices, AbsentServices {}
+
+interface BuiltServices extends PlaybackServices {
   underWay: UnderWay;
-  showAutomation: ShowAutomation;
-  playbackStart: PlaybackStart;
-  playbackTimeline: PlaybackTimeline;
-  transportActions: TransportActions;
+  mediaChecks: MediaChecks;
+  executeHostCommand: ExecuteHostCommand;
+  applyPreferences: ApplyPreferences;
+  libraryImports: LibraryImports;
+  mediaReview: MediaReview;
+}
+
+/** Still to come. A capability that is built moves up, and its absent form goes. */
+interface AbsentServices {
   bumperMusic: BumperMusic;
   trackAdjustments: TrackAdjustments;
   audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
-  libraryImports: LibraryImports;
   lyricPairImport: LyricPairImport;
-  mediaReview: MediaReview;
-  mediaChecks: MediaChecks;
+  checkLyricBackdrop: CheckLyricBackdrop;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
   localShowPresence: LocalShowPresence;
@@ -61,22 +68,15 @@ export interface Services {
   documentation: Documentation;
 }
 
-/** Where the start begins; each capability then takes its place. */
-export function absentServices(): Services {
-  return {
-    underWay: new UnderWay(),
-    showAutomation: absentShowAutomation,
-    playbackStart: absentPlaybackStart,
-    playbackTimeline: absentPlaybackTimeline,
-    transportActions: absentTransportActions,
+/** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
+export function createServices(running: Running, songFiles: SongFileCheck): Services {
+  const absent: AbsentServices = {
     bumperMusic: absentBumperMusic,
     trackAdjustments: absentTrackAdjustments,
     audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
-    libraryImports: absentLibraryImports,
     lyricPairImport: absentLyricPairImport,
-    mediaReview: absentMediaReview,
-    mediaChecks: new MediaChecks(),
+    checkLyricBackdrop: absentLyricBackdropCheck,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
     localShowPresence: absentLocalShowPresence,
@@ -94,4 +94,16 @@ export function absentServices(): Services {
     desktopUpdates: absentDesktopUpdates,
     documentation: absentDocumentation,
   };
+  const underWay = new UnderWay();
+  const services = { ...absent } as Services;
+  const built: BuiltServices = {
+    underWay,
+    mediaChecks: new MediaChecks(),
+    executeHostCommand: createHostCommands(running, services),
+    applyPreferences: createPreferencesApplication(running, services),
+    libraryImports: createLibraryImports(running, underWay),
+    mediaReview: createMediaReview(running),
+    ...createPlaybackServices(running, services, underWay, songFiles),
+  };
+  return Object.assign(services, built);
 }

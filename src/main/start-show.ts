@@ -13,15 +13,14 @@ import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
 import { createSingerDisplay } from './displays/singer-display.ts';
-import { startLibrary } from './library/start-library.ts';
+import { serveLibrary } from './library/library-channels.ts';
 import { createAbout } from './menu/about.ts';
 import { createApplicationMenu } from './menu/application-menu.ts';
 import { createMenuActions } from './menu/menu-actions.ts';
-import { startPlayback } from './playback/start-playback.ts';
-import { createPreferencesApplication } from './preferences/apply-preferences.ts';
+import { hearSingerDisplay } from './playback/display-messages.ts';
+import { servePlayback } from './playback/playback-channels.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
-import { createSearchSettings } from './preferences/search-settings.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
@@ -30,7 +29,6 @@ import { startExports } from './sessions/start-exports.ts';
 import { startShowReports } from './sessions/start-show-reports.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
-import { createHostCommands } from './show/execute-host-command.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
@@ -159,15 +157,15 @@ async function buildShell(
 
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
-  startLibrary(channels, running, services);
-  const execute = createHostCommands(running, services);
-  startPlayback(channels, running, services, {
+  serveLibrary(channels, running, services);
+  services.songOnDisplay.open();
+  servePlayback(channels, services);
+  hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,
     dispatch: entrance.dispatch,
-    execute,
   });
-  serveShow(channels, running, deadline, hostView, execute);
+  serveShow(channels, running, services, deadline, hostView);
   serveCollections(channels, running);
   startExports(channels, running, services);
   startShowReports(channels, running, services);
@@ -179,7 +177,7 @@ async function buildShell(
     logo,
     menu,
     display,
-    applyPreferences: createPreferencesApplication(running, services, createSearchSettings(running, services)),
+    applyPreferences: services.applyPreferences,
     toggleHostFullscreen,
     hostPageReady() {
       entrance.pageReportsReady();

@@ -56,8 +56,7 @@ export function failureWith(path: string | null, error: unknown): unknown {
   return error instanceof Error && path !== null ? Object.assign(error, { path }) : error;
 }
 
-/** The same without the file. */
-export function adviceOn(error: unknown): string {
+function adviceOn(error: unknown): string {
   if (error instanceof Refusal) return error.message;
   if (!(error instanceof Error)) return '';
   if ('syscall' in error && String(error.syscall).startsWith('spawn')) {

@@ -9,16 +9,42 @@ interface Candidate {
   readonly keys: readonly number[];
 }
 
-/** The queued requests in the order in which they will be sung. */
+interface RememberedOrder {
+  /** Everything but the time that decides. */
+  readonly inputs: readonly unknown[];
+  /** The order is the same from the last return of a singer to the next one. */
+  readonly from: number;
+  readonly until: number;
+  readonly order: readonly QueueRequest[];
+}
+
+const remembered = new WeakMap<readonly QueueRequest[], RememberedOrder>();
+
+/** The queued requests in the order in which they will be sung. Everybody asks for it after each change of the show. */
 export function orderedFuture(state: ShowState, mode: RotationMode, nowMs = 0): readonly QueueRequest[] {
+  const { requests, singers, manualQueueOrder, stagedRequestId, promotedRequestId } = state;
+  const inputs = [singers, manualQueueOrder, stagedRequestId, promotedRequestId, mode];
+  const known = remembered.get(requests);
+  const isKnown = known?.inputs.every((input, place) => input === inputs[place]);
+  if (known && isKnown && known.from <= nowMs && nowMs < known.until) return known.order;
+  const found = findOrder(state, mode, nowMs);
+  remembered.set(requests, { ...found, inputs });
+  return found.order;
+}
+
+function findOrder(state: ShowState, mode: RotationMode, nowMs: number): Omit<RememberedOrder, 'inputs'> {
   const firstOrders = firstOrderOfSingers(state.requests);
   const places = new Map((state.manualQueueOrder ?? []).map((id, index) => [id, index]));
+  let from = Number.NEGATIVE_INFINITY;
+  let until = Number.POSITIVE_INFINITY;
 
   const candidates: Candidate[] = [];
   state.requests.forEach((request, index) => {
     if (!isQueued(request.status)) return;
     const returnAt = Math.max(returnAtMs(state, request.singerId), returnAtMs(state, request.coSingerId ?? null));
     const isAway = returnAt > nowMs || returnAt === SINGER_ON_HOLD;
+    if (returnAt > nowMs) until = Math.min(until, returnAt);
+    else from = Math.max(from, returnAt);
     const order = request.order ?? 0;
     const position = request.singerId === null ? order : (firstOrders.get(request.singerId) ?? order);
     const keys = [
@@ -30,7 +56,7 @@ export function orderedFuture(state: ShowState, mode: RotationMode, nowMs = 0): 
     ];
     candidates.push({ request, keys });
   });
-  return candidates.sort(byKeys).map((candidate) => candidate.request);
+  return { from, until, order: candidates.sort(byKeys).map((candidate) => candidate.request) };
 }
 
 function byKeys(left: Candidate, right: Candidate): number {

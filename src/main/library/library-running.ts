@@ -1,4 +1,3 @@
-import type { ApplicationFacts } from '../../platform/application.ts';
 import type { Desktop } from '../../platform/platform.ts';
 import type { Running } from '../running.ts';
 
@@ -16,7 +15,4 @@ export type LibraryRunning = Pick<
   | 'broadcast'
   | 'tellHost'
   | 'reportFault'
-> & {
-  readonly application: { readonly facts: Pick<ApplicationFacts, 'resourcesFolder'> };
-  readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'>;
-};
+> & { readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'> };

@@ -15,7 +15,7 @@ test('the thread finds the same as the main loop, and a file that takes its time
   truncateSync(at('large'), 2 ** 33);
   mkdirSync(at('folder'));
   symlinkSync(at('song'), at('link'));
-  const check = createSongFileCheck();
+  const { check } = createSongFileCheck();
 
   const stop = new AbortController();
   const large = check(at('large'), stop.signal);

@@ -5,12 +5,18 @@ import type { SongCheckAnswer } from './song-check-worker.ts';
 
 export type CheckSongFile = typeof fingerprintMedia;
 
+export interface SongFileCheck {
+  readonly check: CheckSongFile;
+  /** So that the first song doesn't wait for a thread. */
+  prepare(): void;
+}
+
 /**
  * Reads whole files in a thread that stays ready for the next song. There it takes a third of the time, and the main
  * loop stays free for what plays. Each file that is read at the same time has a thread of its own: a drive that hangs
  * holds up no song of another one.
  */
-export function createSongFileCheck(): CheckSongFile {
+export function createSongFileCheck(): SongFileCheck {
   let ready: Worker | null = null;
   const keepReady = (thread: Worker) => {
     // An idle thread doesn't keep the application alive.
@@ -24,9 +30,8 @@ export function createSongFileCheck(): CheckSongFile {
     });
     return thread;
   };
-  keepReady(start());
 
-  return async (path, signal) => {
+  const check: CheckSongFile = async (path, signal) => {
     signal?.throwIfAborted();
     const thread = ready ?? start();
     ready = null;
@@ -44,5 +49,12 @@ export function createSongFileCheck(): CheckSongFile {
     else keepReady(thread);
     if (answer.result) return answer.result;
     throw Object.assign(new Error(answer.message), { code: answer.code });
+  };
+
+  return {
+    check,
+    prepare() {
+      if (!ready) keepReady(start());
+    },
   };
 }

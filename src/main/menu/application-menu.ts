@@ -88,7 +88,6 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 
 function capabilitiesOf(services: Readonly<Services>, releasePage: string | null): MenuCapabilities {
   return {
-    imports: services.libraryImports.present,
     lyricPairs: services.lyricPairImport.present,
     sessions: services.sessionFiles.present,
     configuration: services.configurationTransfer.present,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../domain/settings/default-settings.ts';
 import type { MenuItem } from '../../platform/menus.ts';
-import { absentServices } from '../services.ts';
+import { absentInternetRoom } from '../rooms/internet-room.ts';
 import type { ApplicationMenuAction } from './menu-items.ts';
 import { applicationMenu, INITIAL_WORKSPACE_MENU_CONTEXT, type MenuInputs } from './menu-template.ts';
 
@@ -10,10 +10,9 @@ const everything: MenuInputs = {
   platform: 'linux',
   context: INITIAL_WORKSPACE_MENU_CONTEXT,
   singerDisplayVisible: false,
-  liveQueue: absentServices().internetRoom.menuContext(),
+  liveQueue: absentInternetRoom.menuContext(),
   queueDisplay: { visible: false, canMove: false, canPage: false },
   capabilities: {
-    imports: true,
     lyricPairs: true,
     sessions: true,
     configuration: true,
@@ -161,6 +160,9 @@ test('what is not there leaves no gap and no line behind', () => {
   const shortened = menu.filter((item) => 'label' in item && ['File', 'Window', 'Help'].includes(item.label));
   expect(drawn(shortened)).toMatchInlineSnapshot(`
     "File
+      Import Video…
+      Import Folder…
+      --
       <quit>
     Window
       <minimise>

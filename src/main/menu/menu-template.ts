@@ -18,7 +18,6 @@ import {
 
 /** What isn't there has no place in the menu. */
 export interface MenuCapabilities {
-  readonly imports: boolean;
   readonly lyricPairs: boolean;
   readonly sessions: boolean;
   readonly configuration: boolean;
@@ -86,9 +85,8 @@ function fileMenu({ item, fileEnabled, context, capabilities, platform }: Build)
     'File',
     grouped(
       [
-        ...(capabilities.imports
-          ? [item('Import Video…', 'importVideo', canImport), item('Import Folder…', 'importDirectory', canImport)]
-          : []),
+        item('Import Video…', 'importVideo', canImport),
+        item('Import Folder…', 'importDirectory', canImport),
         ...(capabilities.lyricPairs ? [item(`${KARAOKE_PAIR_IMPORT_LABEL}…`, 'importCdg', fileEnabled)] : []),
       ],
       capabilities.sessions

@@ -4,7 +4,6 @@ import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { stopAutomation } from './show-automation.ts';
@@ -14,8 +13,6 @@ export interface DisplayMessagePorts {
   toggleFullscreen(): void;
   /** Lets the host window do what a key asks for. */
   dispatch(action: string): void;
-  readonly execute: ExecuteHostCommand;
-  readonly followSong: (event: unknown) => void;
 }
 
 /** What the singer display's page tells. */
@@ -23,7 +20,7 @@ export function hearSingerDisplay(
   channels: WindowChannels,
   running: Running,
   services: Readonly<Services>,
-  { pageReportsReady, toggleFullscreen, dispatch, execute, followSong }: DisplayMessagePorts,
+  { pageReportsReady, toggleFullscreen, dispatch }: DisplayMessagePorts,
 ): void {
   const { reportFault } = running;
 
@@ -56,7 +53,7 @@ export function hearSingerDisplay(
     services.showAutomation.changed();
   });
 
-  channels.hearSingerDisplay(displayBridge.event, followSong);
+  channels.hearSingerDisplay(displayBridge.event, services.songOnDisplay.follow);
 
   channels.hearSingerDisplay(displayBridge.shortcut, (id) => {
     const action = SHORTCUT_ACTIONS.find((known) => known.id === id);
@@ -69,7 +66,7 @@ export function hearSingerDisplay(
       case 'previous':
         return orWarn(services.transportActions.restart());
       case 'stop':
-        return orWarn(execute({ type: 'stop' }, false));
+        return orWarn(services.executeHostCommand({ type: 'stop' }, false));
       default:
         return dispatch(action.id);
     }

@@ -1,7 +1,23 @@
+import { randomUUID } from 'node:crypto';
+import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { CommandOf } from '../../domain/show/commands.ts';
-import { refused } from '../show/failure-answer.ts';
+import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
+import { mediaVerificationDetail } from '../media/media-failure-details.ts';
+import type { MediaIdentity } from '../media/media-identity.ts';
+import { mediaIdentityMatches } from '../media/verified-media-file.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import { failureAnswer, refused } from '../show/failure-answer.ts';
+import { type Selection, selectionOf } from '../show/song-media.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+import { certifies } from './active-song.ts';
+import type { Fence } from './fences.ts';
+import { CANCELLED } from './host-transport.ts';
+import { playableRefusal, policyRefusal } from './playable.ts';
+import type { PlaybackParts } from './playback-parts.ts';
+import { insteadOfAutomation } from './show-automation.ts';
 
 /** Everything that makes the singer display play. */
 export type PlayCommand =
@@ -29,13 +45,161 @@ export interface PlaybackStart {
   shutdown(): void;
 }
 
-const unavailable = async (): Promise<HostActionResult> => refused('Songs can’t be played yet.');
+const CHANGED = 'The song file changed during verification. Check or relink the original file.';
 
-export const absentPlaybackStart: PlaybackStart = {
-  play: unavailable,
-  start: unavailable,
-  resume: unavailable,
-  cancelPending() {},
-  songEnded() {},
-  shutdown() {},
-};
+interface CheckedSong {
+  readonly selection: Selection;
+  readonly media: MediaRow;
+  readonly identity: MediaIdentity;
+}
+
+/**
+ * Starts and resumes songs. Checking a file takes its time, and the show goes on meanwhile: whatever was looked at
+ * before a wait is looked at again after it, and the command comes last. Each wait stands within the wish's fence.
+ */
+export function createPlaybackStart(
+  running: Running,
+  services: Readonly<Services>,
+  { song, fences, intents, transport, checkFile }: PlaybackParts,
+): PlaybackStart {
+  /** All that must not move between the wish and the first sound. */
+  const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
+    const isTransportCurrent = transportCurrent ?? transport.capture();
+    const intent = command.type === 'start' ? intents.capture() : null;
+    return () =>
+      isTransportCurrent() && (automaticCurrent?.() ?? true) && (command.type !== 'start' || intents.isCurrent(intent));
+  };
+
+  /** Reads the whole file, except when the same song resumes and the file is still the one that was read. */
+  const identityOf = async (media: MediaRow, isResuming: boolean, fence: Fence): Promise<MediaIdentity | null> => {
+    const { certificate } = song;
+    if (isResuming && certifies(certificate, running.state.playback?.generationId, media)) {
+      if (await fence.wait(mediaIdentityMatches(media.path, certificate.identity))) return certificate.identity;
+    }
+    const { fingerprint, identity } = await fence.wait(fingerprintPlaybackMedia(media.path, fence.signal, checkFile));
+    return fingerprint === media.fingerprint ? identity : null;
+  };
+
+  const check = async ({ command }: PlayWish, fence: Fence): Promise<CheckedSong | HostActionResult> => {
+    const selection = selectionOf(running.state, command);
+    const media = selection && running.store.media(selection.versionId);
+    if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
+    const isResuming = command.type === 'resume';
+    let identity: MediaIdentity | null;
+    try {
+      identity = await identityOf(media, isResuming, fence);
+    } catch (error) {
+      fence.check();
+      return refused(mediaVerificationDetail(error, isResuming));
+    }
+    if (!identity) {
+      return refused('The song file has changed since import. Relink the original file before playing.');
+    }
+    if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))
+      return refused(CHANGED);
+    if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
+      return refused('The selected recording changed. Review the queue and press Play.');
+    }
+    const refusal = policyRefusal(running, command, selection.requestId);
+    return refusal === null ? { selection, media, identity } : refused(refusal);
+  };
+
+  /** Nothing else sounds any more: from here to the command there is only one short wait. */
+  const playInSilence = async (wish: PlayWish, fence: Fence, checked: CheckedSong) => {
+    const { command } = wish;
+    const { selection, media, identity } = checked;
+    const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
+    if (running.shuttingDown) return refused('The application is closing.');
+    const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
+    if (refusal !== null) return refused(refusal);
+    const known = running.store.media(selection.versionId);
+    const isSameMedia = known?.path === media.path && known.fingerprint === media.fingerprint;
+    if (!isUnchanged || !isSameMedia || selectionOf(running.state, command)?.versionId !== selection.versionId) {
+      return refused(CHANGED);
+    }
+
+    if (command.type === 'resume' && song.recovery) {
+      if (!isSameRecovery(wish.recovery, song.recovery)) {
+        return refused('The audio output changed while checking the song. Check the output and press Play again.');
+      }
+      running.tellSingerDisplay(displayBridge.onOutputRecovery, song.recovery);
+    }
+    const outcome = running.perform(command, 'host');
+    if (!outcome.ok) return refused(outcome.message);
+    const { playback } = running.state;
+    if (playback) {
+      song.certificate = { ...media, generation: playback.generationId, identity };
+      song.toldOfFailure = null;
+      song.recovery = null;
+    }
+    return { ok: true } as const;
+  };
+
+  const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
+    const { bumperMusic } = services;
+    const checked = await check(wish, fence);
+    if ('ok' in checked) return checked;
+    if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
+    try {
+      await fence.wait(bumperMusic.karaokeStarting());
+      return await playInSilence(wish, fence, checked);
+    } finally {
+      if (!running.state.playback) bumperMusic.karaokeEnded();
+    }
+  };
+
+  const begin = async (wish: PlayWish): Promise<HostActionResult> => {
+    const { showAutomation, bumperMusic, underWay } = services;
+    const { command, transportCurrent } = wish;
+    const isCurrent = captureFences(wish);
+    if (!isCurrent()) return CANCELLED;
+    if (underWay.has('playbackTransition') || (underWay.has('transportAction') && !transportCurrent)) {
+      return refused('Wait for the current playback transition to finish.');
+    }
+    const refusal = policyRefusal(running, command, null) ?? playableRefusal(running, services, command);
+    if (refusal !== null) return refused(refusal);
+
+    showAutomation.cancelBumper();
+    const endTransition = underWay.begin('playbackTransition');
+    bumperMusic.publish();
+    try {
+      return await fences.within(isCurrent, (fence) => {
+        // Who gave up may play again at once.
+        fence.signal.addEventListener('abort', endTransition);
+        return transact(wish, fence);
+      });
+    } catch (error) {
+      return failureAnswer(error, 'The song could not start.', running.reportFault);
+    } finally {
+      endTransition();
+      bumperMusic.publish();
+    }
+  };
+
+  const play = (wish: PlayWish) =>
+    wish.automaticCurrent ? begin(wish) : insteadOfAutomation(services, () => begin(wish));
+
+  const playForHost = (command: PlayWish['command']) =>
+    play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
+
+  const songEnded = () => {
+    song.certificate = null;
+    song.recovery = null;
+  };
+
+  return {
+    play,
+    start: () => playForHost({ type: 'start', generationId: randomUUID() }),
+    resume: () => playForHost({ type: 'resume' }),
+    cancelPending: transport.cancel,
+    songEnded,
+    shutdown() {
+      transport.cancel();
+      songEnded();
+    },
+  };
+}
+
+function isSameRecovery(seen: OutputRecovery | null, current: OutputRecovery): boolean {
+  return seen?.generation === current.generation && seen.revision === current.revision;
+}

@@ -1,4 +1,4 @@
-import { playback, type TimelineSnapshot } from '../../bridges/playback.ts';
+import { type HostSeekRequest, playback, type TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -10,8 +10,7 @@ import { createSongTimeline } from './song-timeline.ts';
 /** Where the current song stands. */
 export interface PlaybackTimeline {
   snapshot(): TimelineSnapshot;
-  /** `input`: an unparsed `HostSeekRequest`. */
-  seek(input: unknown): Promise<HostActionResult>;
+  seek(request: HostSeekRequest): Promise<HostActionResult>;
   /** Tells the host window. */
   publish(): void;
   /** What the singer display's page reports of its player. */
@@ -22,16 +21,6 @@ export interface PlaybackTimeline {
   /** Resolves when no seek is under way. */
   shutdown(): Promise<void>;
 }
-
-export const absentPlaybackTimeline: PlaybackTimeline = {
-  snapshot: () => ({ generation: null, position: 0, duration: 0, seekable: false, seeking: false }),
-  seek: async () => refused('The player is not ready to seek.'),
-  publish() {},
-  playerMoved() {},
-  playerSought() {},
-  outputLost() {},
-  async shutdown() {},
-};
 
 export function createPlaybackTimeline(
   running: Running,
@@ -66,12 +55,12 @@ export function createPlaybackTimeline(
 
   return {
     snapshot,
-    async seek(input) {
+    async seek(request) {
       if (running.shuttingDown || services.underWay.has('playbackTransition') || !running.displayReady) {
         return refused('The player is not ready to seek.');
       }
       snapshot();
-      return services.underWay.during('seek', () => timeline.seek(input));
+      return services.underWay.during('seek', () => timeline.seek(request));
     },
     publish,
     playerMoved(event) {

@@ -1,6 +1,5 @@
-import type { TimelineSnapshot } from '../../bridges/playback.ts';
+import type { HostSeekRequest, TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
-import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { refused } from '../show/failure-answer.ts';
 
@@ -26,7 +25,7 @@ export interface SongTimeline {
   /** What the player tells of itself. False: it doesn't count. */
   report(event: Readonly<Record<string, unknown>>): boolean;
   /** One at a time; the player's reports don't count meanwhile. */
-  seek(input: unknown): Promise<HostActionResult>;
+  seek(request: HostSeekRequest): Promise<HostActionResult>;
   /** Resolves when no seek is under way. */
   waitForSeek(): Promise<void>;
 }
@@ -81,15 +80,14 @@ export function createSongTimeline({ seekMedia, checkpoint, publish, reportFault
       value = { ...value, position: Math.min(position, duration), duration, seekable };
       return true;
     },
-    async seek(input) {
-      if (!isRecord(input)) return refused('Invalid playback position.');
+    async seek(request) {
       const { generation, duration, seekable, seeking } = value;
-      if (generation === null || input.generation !== generation) return OTHER_SONG;
-      if (!isPosition(input.position) || input.position > duration) {
+      if (generation === null || request.generation !== generation) return OTHER_SONG;
+      if (!isPosition(request.position) || request.position > duration) {
         return refused('Choose a position within this track.');
       }
       if (!seekable || seeking) return refused('Wait until the track is ready to seek.');
-      const answer = seekTo(generation, Math.min(input.position, Math.max(0, duration - SHORTEST_REST_SECONDS)));
+      const answer = seekTo(generation, Math.min(request.position, Math.max(0, duration - SHORTEST_REST_SECONDS)));
       completion = answer.then(() => {});
       return answer;
     },

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
-import { createHostCommands, type ExecuteHostCommand } from '../show/execute-host-command.ts';
-import { createShowAutomation } from './automatic-show.ts';
+import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { createPlaybackParts } from './playback-parts.ts';
+import { createPlaybackStart } from './playback-start.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
+import { createShowAutomation } from './show-automation.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
-import { createPlaybackStart } from './start-transaction.ts';
 import { createTransportActions, type TransportActions } from './transport-actions.ts';
 
 let trial: SongTrial;
@@ -19,8 +19,8 @@ beforeEach(() => {
   services.showAutomation = createShowAutomation(running, services, parts);
   services.playbackStart = createPlaybackStart(running, services, parts);
   services.playbackTimeline = createPlaybackTimeline(running, services, parts.song);
-  execute = createHostCommands(running, services);
-  actions = createTransportActions(running, services, parts, execute);
+  execute = services.executeHostCommand;
+  actions = createTransportActions(running, services, parts);
 });
 afterEach(() => trial.close());
 

@@ -1,10 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { shortString } from '../../shared/short-string.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { refused } from '../show/failure-answer.ts';
 import { isMediaReady } from '../show/song-media.ts';
 import type { ActiveSong } from './active-song.ts';
@@ -19,19 +17,14 @@ export interface TransportActions {
   /** `isAuthorized`: whoever asks may still do so. */
   playPause(isAuthorized: () => boolean): Promise<HostActionResult>;
   /** Interrupts the song that plays. */
-  playSongNow(versionId: unknown): Promise<HostActionResult>;
+  playSongNow(versionId: string): Promise<HostActionResult>;
   restart(): Promise<HostActionResult>;
 }
-
-const notYet = async (): Promise<HostActionResult> => refused('Songs can’t be played yet.');
-
-export const absentTransportActions: TransportActions = { playPause: notYet, playSongNow: notYet, restart: notYet };
 
 export function createTransportActions(
   running: Running,
   services: Readonly<Services>,
   { song, fences, intents, transport }: PlaybackParts,
-  execute: ExecuteHostCommand,
 ): TransportActions {
   const openSingerDisplay = (isCurrent: () => boolean) =>
     fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
@@ -39,7 +32,7 @@ export function createTransportActions(
   /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
-      const staged = await execute({ type: 'stage' }, true);
+      const staged = await services.executeHostCommand({ type: 'stage' }, true);
       if (!staged.ok) return staged;
       if (!isCurrent()) return CANCELLED;
     }
@@ -100,7 +93,7 @@ export function createTransportActions(
           if (playback?.generationId !== seen.generationId) {
             return refused('The active song changed. Review the player and try again.');
           }
-          return playback.status === 'paused' ? { ok: true } : execute({ type: 'pause' }, true);
+          return playback.status === 'paused' ? { ok: true } : services.executeHostCommand({ type: 'pause' }, true);
         }
         return playback?.status === 'playing' ? { ok: true } : playNext(recovery, isCurrent);
       };
@@ -111,7 +104,7 @@ export function createTransportActions(
       const { songSources, underWay } = services;
       const isBusy = underWay.has('restart', 'sessionChoice', 'playbackTransition', 'transportAction', 'seek');
       if (running.shuttingDown || isBusy) return refused('Wait for the current show or playback action to finish.');
-      const version = shortString(versionId) ? byId.find(running.state.versions, versionId) : undefined;
+      const version = byId.find(running.state.versions, versionId);
       if (!version) return refused('The song is unavailable under the current show policy.');
       const refusal = playNowRefusal(running.state, running.settings, version.id);
       if (refusal !== null) return refused(refusal);

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import { type ApplyPreferences, createPreferencesApplication } from './apply-preferences.ts';
-import { createSearchSettings } from './search-settings.ts';
 
 let trial: RunningTrial;
 let apply: ApplyPreferences;
@@ -37,7 +36,7 @@ beforeEach(() => {
       end();
     };
   });
-  apply = createPreferencesApplication(running, services, createSearchSettings(running, services));
+  apply = createPreferencesApplication(running, services);
 });
 afterEach(() => trial.close());
 
@@ -110,7 +109,14 @@ test('other sources raise the revision of the show, other preferences do not', a
     null,
   );
   expect(running.store.load()?.revision).toBe(1);
-  expect(told.map(({ channel }) => channel)).toEqual(['host:settings', 'host:state', 'host:settings', 'host:state']);
+  expect(told.map(({ channel }) => channel)).toEqual([
+    'host:settings',
+    'host:timeline',
+    'host:state',
+    'host:settings',
+    'host:timeline',
+    'host:state',
+  ]);
 });
 
 test('a local interface that cannot start fails the save, which stands all the same', async () => {

@@ -1,11 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { checkLyricBackdrop } from '../library/lyric-pairs/lyric-backdrop.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
-import type { PersistSearchSettings } from './search-settings.ts';
+import { createSearchSettings } from './search-settings.ts';
 
 /** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
@@ -21,11 +20,8 @@ const YOUTUBE_SEARCH_KEYS = [
   'ytDlpChannel',
 ] as const satisfies readonly (keyof Settings)[];
 
-export function createPreferencesApplication(
-  running: Running,
-  services: Readonly<Services>,
-  persist: PersistSearchSettings,
-): ApplyPreferences {
+export function createPreferencesApplication(running: Running, services: Readonly<Services>): ApplyPreferences {
+  const persist = createSearchSettings(running, services);
   const { reportFault } = running;
 
   /** Silences the old sound output before the new one takes over. Gives what makes the show go on afterwards. */
@@ -91,7 +87,7 @@ export function createPreferencesApplication(
     const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
-      await checkLyricBackdrop(proposed.lyricBackdropFile);
+      await services.checkLyricBackdrop(proposed.lyricBackdropFile);
     }
     cancelled?.throwIfAborted();
     const outputChanges = changed('audioOutputId');

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
-import { absentServices, type Services } from '../services.ts';
+import type { Services } from '../services.ts';
 import { type GivenCommand, HOST } from './apply-commands.ts';
 
 let trial: RunningTrial;
@@ -188,14 +188,14 @@ const broken = () => {
   throw new Error('broken');
 };
 
-test.each<[string, (absent: Services) => Partial<Services>]>([
+test.each<[string, (services: Services) => Partial<Services>]>([
   ['the automatic start', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, observe: broken } })],
   ['staging', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, stageNext: broken } })],
   ['a follower', ({ videoDownloads }) => ({ videoDownloads: { ...videoDownloads, syncQueued: broken } })],
   ['a publication', ({ playbackTimeline }) => ({ playbackTimeline: { ...playbackTimeline, publish: broken } })],
 ])('%s that fails never hides a change that was saved', (_, fault) => {
   const report = vi.spyOn(console, 'error').mockImplementation(() => {});
-  Object.assign(trial.services, fault(absentServices()));
+  Object.assign(trial.services, fault(trial.services));
   performAll(singSong.slice(0, 4));
   expect(shown().requests).toHaveLength(1);
   expect(report).toHaveBeenCalled();

@@ -1,17 +1,17 @@
 import { show } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
-import type { ExecuteHostCommand } from './execute-host-command.ts';
 import type { HostView } from './host-view-of-show.ts';
 import { validateCommand } from './validate-command.ts';
 
 export function serveShow(
   channels: WindowChannels,
   running: Running,
+  { executeHostCommand }: Readonly<Pick<Services, 'executeHostCommand'>>,
   deadline: AvailabilityDeadline,
   hostView: HostView,
-  execute: ExecuteHostCommand,
 ): void {
   channels.serve(show.getState, () => {
     deadline.refresh();
@@ -19,6 +19,6 @@ export function serveShow(
   });
   channels.serve(show.command, async (value) => {
     const command = validateCommand(value);
-    return command ? execute(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
+    return command ? executeHostCommand(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
   });
 }

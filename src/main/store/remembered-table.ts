@@ -43,6 +43,8 @@ export function rememberTable<Item>(
   );
 
   return () => {
+    // What a transaction has written may still be taken back.
+    if (db.isTransaction) return readAll.all().map(read);
     if (list && written.size === 0) return list;
     const rows = list ? readWritten.all(JSON.stringify([...written])) : readAll.all();
     for (const row of rows) {

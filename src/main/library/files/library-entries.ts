@@ -17,11 +17,9 @@ export function libraryMediaEntries({ state, store }: LibraryRunning): readonly 
 }
 
 /** Shows a song's file in the system's file manager. */
-export async function revealMedia(running: LibraryRunning, versionId: unknown): Promise<void> {
+export async function revealMedia(running: LibraryRunning, versionId: string): Promise<void> {
   const { state, settings, store, desktop } = running;
-  if (typeof versionId !== 'string' || !isVersionAllowed(state, versionId, settings)) {
-    throw new Refusal('Song unavailable.');
-  }
+  if (!isVersionAllowed(state, versionId, settings)) throw new Refusal('Song unavailable.');
   const path = store.media(versionId)?.path;
   if (path === undefined || !existsSync(path)) throw new Refusal('The source file is unavailable.');
   await desktop.programs.revealFile(path);

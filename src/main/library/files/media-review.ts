@@ -1,15 +1,91 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { MediaReviewIssue, MediaReviewResult } from '../../../bridges/library.ts';
+import { visibleVersions } from '../../../domain/show/allowed-versions.ts';
+import type { LibraryRunning } from '../library-running.ts';
+import { isLocalSong, localSong } from '../local-song.ts';
+import { inspectMediaLocation } from './media-location.ts';
+import { MediaScan } from './media-scan.ts';
+
 /** Where the songs' files are now. */
 export interface MediaReview {
   /** Ids of the local songs whose file was gone when all were last looked at. */
   readonly missingSongs: ReadonlySet<string>;
   /** A sentence when the song's own file can't be queued; null when it can, and for songs from elsewhere. */
   refusalToQueue(versionId: string): Promise<string | null>;
+  /** For the host, who waits for it and can cancel it. `id`: of this review. */
+  review(id: string): Promise<MediaReviewResult>;
+  cancelReview(id: string): void;
+  /** Quietly, for the library's list: ids of versions; null when it could not be found out now. */
+  missing(): Promise<readonly string[] | null>;
   /** Ends every running scan. */
   shutdown(): void;
 }
 
-export const absentMediaReview: MediaReview = {
-  missingSongs: new Set(),
-  refusalToQueue: async () => null,
-  shutdown() {},
-};
+const RELINK = 'The source file is unavailable. Right-click the song in Song Library and choose Relink File.';
+
+export function createMediaReview(running: LibraryRunning): MediaReview {
+  const reviewed = new MediaScan();
+  const listed = new MediaScan();
+  const visibleIds = createVisibleIds(running);
+  let issues: readonly MediaReviewIssue[] = [];
+  let missing: readonly string[] = [];
+  let missingSongs: ReadonlySet<string> = new Set();
+  const database = join(running.profileFolder, 'show.sqlite');
+
+  return {
+    get missingSongs() {
+      return missingSongs;
+    },
+    async review(id) {
+      if (running.shuttingDown) return { status: 'cancelled' };
+      const result = await reviewed.scan(id, database, visibleIds());
+      if (result.status !== 'completed') return result;
+      const visible = new Set(visibleIds());
+      return { ...result, issues: result.issues.filter(({ versionId }) => visible.has(versionId)) };
+    },
+    cancelReview: (id) => reviewed.cancel(id),
+    async missing() {
+      if (running.shuttingDown) return null;
+      const result = await listed.scan(randomUUID(), database, visibleIds());
+      if (result.status !== 'completed') return null;
+      // The same list for the same issues: the host window, which asks all the time, then gets nothing anew.
+      if (result.issues !== issues) {
+        issues = result.issues;
+        missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+        missingSongs = new Set(missing);
+        // Another song may be next now.
+        running.broadcast();
+      }
+      return missing;
+    },
+    async refusalToQueue(versionId) {
+      if (localSong(running.state, versionId) === null) return null;
+      const path = running.store.media(versionId)?.path ?? null;
+      const reason = path === null ? 'missing' : await inspectMediaLocation(path);
+      if (running.shuttingDown) return 'The application is closing.';
+      if ((running.store.media(versionId)?.path ?? null) !== path) return 'The song link changed. Try adding it again.';
+      return reason === 'missing' || reason === 'invalid' ? RELINK : null;
+    },
+    shutdown() {
+      reviewed.cancel(null);
+      listed.cancel(null);
+    },
+  };
+}
+
+/** Of the local songs that the host sees: the same list for as long as neither songs nor preferences change. */
+function createVisibleIds(running: LibraryRunning): () => readonly string[] {
+  let seen: readonly unknown[] = [];
+  let visible: readonly string[] = [];
+  return () => {
+    const { state, settings } = running;
+    const now = [state.versions, state.policy, settings];
+    if (now.some((part, place) => part !== seen[place])) {
+      seen = now;
+      const songs = settings.sourceVisibility.local ? visibleVersions(state, settings) : [];
+      visible = songs.filter(isLocalSong).map(({ id }) => id);
+    }
+    return visible;
+  };
+}

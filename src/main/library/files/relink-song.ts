@@ -25,9 +25,9 @@ export interface RelinkPorts {
 }
 
 /** Gives a song the file that the host chooses: the same one in another place, or one with other content. */
-export async function relinkMedia(ports: RelinkPorts, versionId: unknown): Promise<LibraryFileResult> {
+export async function relinkMedia(ports: RelinkPorts, versionId: string): Promise<LibraryFileResult> {
   const { running, operations, mediaChecks, underWay } = ports;
-  const song = typeof versionId === 'string' ? localSong(running.state, versionId) : null;
+  const song = localSong(running.state, versionId);
   if (song === null) return refused('Choose a saved local song from the library.');
   const { window } = operations;
   if (window === null || isPlaybackBusy(underWay)) {

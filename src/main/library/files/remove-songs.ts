@@ -2,9 +2,7 @@ import { basename, dirname, isAbsolute, relative, sep } from 'node:path';
 import type { LibraryFileResult, LocalMediaRemoval } from '../../../bridges/library.ts';
 import type { MessageBox } from '../../../platform/dialogs.ts';
 import type { AppWindow } from '../../../platform/platform.ts';
-import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { shortString } from '../../../shared/short-string.ts';
 import { HOST } from '../../show/apply-commands.ts';
 import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
@@ -20,10 +18,8 @@ interface SelectedSong {
 export async function removeLocalMedia(
   running: LibraryRunning,
   operations: LibraryOperations,
-  input: unknown,
+  selection: LocalMediaRemoval,
 ): Promise<LibraryFileResult> {
-  const selection = parseRemoval(input);
-  if (selection === null) return refused('Choose a local file or folder.');
   const { window } = operations;
   if (window === null) return refused('Finish the current library operation first.');
   try {
@@ -34,13 +30,6 @@ export async function removeLocalMedia(
       'Could not remove the selected library entries. If a source location changed, select the files again.',
     );
   }
-}
-
-function parseRemoval(input: unknown): LocalMediaRemoval | null {
-  if (!isRecord(input)) return null;
-  const { kind, id } = input;
-  if (kind === 'folder') return { kind };
-  return shortString(id) && (kind === 'file' || kind === 'parent') ? { kind, id } : null;
 }
 
 async function remove(

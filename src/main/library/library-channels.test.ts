@@ -8,17 +8,26 @@ import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import { validState } from '../../domain/show/valid-state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
-import { absentServices, type Services } from '../services.ts';
+import { MediaChecks } from '../media/media-checks.ts';
+import { UnderWay } from '../under-way.ts';
+import { createMediaReview } from './files/media-review.ts';
+import { createLibraryImports } from './import/library-imports.ts';
+import { type LibraryServices, serveLibrary } from './library-channels.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
-import { startLibrary } from './start-library.ts';
 
 let trial: LibraryTrial;
-let services: Services;
+let services: LibraryServices;
 let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
 
 beforeEach(() => {
   trial = libraryTrial();
-  services = absentServices();
+  const underWay = new UnderWay();
+  services = {
+    underWay,
+    mediaChecks: new MediaChecks(),
+    libraryImports: createLibraryImports(trial.running, underWay),
+    mediaReview: createMediaReview(trial.running),
+  };
   handlers = new Map();
   const channels = {
     serve({ channel }: { readonly channel: string }, handler: (...values: never[]) => unknown) {
@@ -26,7 +35,7 @@ beforeEach(() => {
     },
     hearSingerDisplay() {},
   };
-  startLibrary(channels, trial.running, services);
+  serveLibrary(channels, trial.running, services);
 });
 afterEach(async () => {
   await services.libraryImports.shutdown();

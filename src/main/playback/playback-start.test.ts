@@ -4,11 +4,11 @@ import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import type { ActiveSong } from './active-song.ts';
-import { createShowAutomation } from './automatic-show.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart } from './playback-start.ts';
+import { createPlaybackStart } from './playback-start.ts';
+import { createShowAutomation } from './show-automation.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
-import { createPlaybackStart } from './start-transaction.ts';
 
 let trial: SongTrial;
 let song: ActiveSong;

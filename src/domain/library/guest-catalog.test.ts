@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
+import { createInitialState } from '../show/initial-state.ts';
+import type { ShowState } from '../show/state.ts';
+import type { LibraryVersion } from '../songs/library-version.ts';
+import { catalogVersions, matchesCatalogQuery } from './guest-catalog.ts';
+
+const song = (id: string, artist: string, title: string, more: Partial<LibraryVersion> = {}): LibraryVersion => ({
+  id,
+  artist,
+  title,
+  rating: 'clean',
+  ...more,
+});
+
+const show: ShowState = {
+  ...createInitialState('show', 'epoch'),
+  versions: [
+    song('will', 'Ida Lo', 'I Will'),
+    song('gone', 'Ida Lo', 'Gone', { removedFromLibrary: true }),
+    song('rude', 'Bo', 'Willing', { rating: 'explicit' }),
+    song('tube', 'Cem', 'Ida', { source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } }),
+  ],
+};
+const ageRestricted = { ...show, policy: { ...show.policy, ageRestricted: true } };
+const withoutYouTube = {
+  ...DEFAULT_SETTINGS,
+  sourceVisibility: { ...DEFAULT_SETTINGS.sourceVisibility, youtube: false },
+};
+
+test.each([
+  ['everything that is allowed', show, '', DEFAULT_SETTINGS, null, ['will', 'rude', 'tube']],
+  ['each word, wherever it stands', show, ' WILL  ida ', DEFAULT_SETTINGS, null, ['will']],
+  ['what the policy leaves', ageRestricted, 'will', DEFAULT_SETTINGS, null, ['will']],
+  ['what the host’s sources leave', show, 'ida', withoutYouTube, null, ['will']],
+  ['what the room offers', show, 'ida', DEFAULT_SETTINGS, new Set(['youtube'] as const), ['tube']],
+  ['everything again', show, 'ida', DEFAULT_SETTINGS, null, ['will', 'tube']],
+])('guests find %s', (_, state, query, settings, sources, ids) => {
+  const found = catalogVersions(state, query, settings, sources);
+  expect(found.map(({ id }) => id)).toEqual(ids);
+  expect(found.every((version) => matchesCatalogQuery(version, query))).toBe(true);
+  // The queue went on meanwhile.
+  expect(catalogVersions({ ...state, revision: 9 } as ShowState, query, { ...settings }, sources)).toBe(found);
+});

@@ -1,0 +1,96 @@
+import { type LocalMediaRemoval, library, MAX_LIBRARY_METADATA_BATCH } from '../../bridges/library.ts';
+import { isRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { shortString } from '../../shared/short-string.ts';
+import type { Services } from '../services.ts';
+import type { WindowChannels } from '../window-channels.ts';
+import { libraryMediaEntries, revealMedia } from './files/library-entries.ts';
+import { relinkMedia } from './files/relink-song.ts';
+import { removeLocalMedia } from './files/remove-songs.ts';
+import type { LibraryImports } from './import/library-imports.ts';
+import { libraryDetails } from './library-details.ts';
+import { LibraryMediaMetadata } from './library-media-metadata.ts';
+import { LibraryOperations, refused } from './library-operations.ts';
+import type { LibraryRunning } from './library-running.ts';
+
+export type LibraryServices = Readonly<Pick<Services, 'libraryImports' | 'mediaReview' | 'mediaChecks' | 'underWay'>>;
+
+/** The host's own songs. */
+export function serveLibrary(
+  channels: WindowChannels,
+  running: LibraryRunning,
+  { libraryImports, mediaReview, mediaChecks, underWay }: LibraryServices,
+): void {
+  const operations = new LibraryOperations(running, underWay);
+  const metadata = new LibraryMediaMetadata();
+
+  serveImports(channels, libraryImports);
+  channels.serve(library.getLibraryMetadata, (ids, dateOnly) => {
+    const onlyDates = dateOnly ?? false;
+    if (!isIdList(ids) || typeof onlyDates !== 'boolean') throw new Refusal('Invalid library metadata request.');
+    return libraryDetails(running, metadata, ids, onlyDates);
+  });
+  channels.serve(library.getLibraryFilenames, () => Object.fromEntries(running.store.mediaFilenames()));
+  channels.serve(library.getLibraryMediaEntries, () => libraryMediaEntries(running));
+  channels.serve(library.revealMedia, (versionId) => {
+    if (typeof versionId !== 'string') throw new Refusal('Song unavailable.');
+    return revealMedia(running, versionId);
+  });
+  channels.serve(library.removeLocalMedia, (input) => {
+    const selection = parseRemoval(input);
+    return selection ? removeLocalMedia(running, operations, selection) : refused('Choose a local file or folder.');
+  });
+  channels.serve(library.relinkMedia, (versionId) =>
+    typeof versionId === 'string'
+      ? relinkMedia({ running, operations, mediaChecks, underWay }, versionId)
+      : refused('Choose a saved local song from the library.'),
+  );
+  channels.serve(library.getMissingLocalMedia, mediaReview.missing);
+  channels.serve(library.reviewMedia, (id) =>
+    isReviewId(id) ? mediaReview.review(id) : { status: 'cancelled' as const },
+  );
+  channels.serve(library.cancelMediaReview, (id) => {
+    if (isReviewId(id)) mediaReview.cancelReview(id);
+  });
+}
+
+function serveImports(channels: WindowChannels, { importFiles, job }: LibraryImports): void {
+  channels.serve(library.importFiles, (kind = 'files') => {
+    if (kind !== 'files' && kind !== 'folder' && kind !== 'choose') throw new Refusal('Invalid import type.');
+    return importFiles(kind);
+  });
+  channels.serve(library.imports.status, () => job.snapshot());
+  channels.serve(library.imports.cancel, (jobId) => {
+    if (!isJobId(jobId)) throw new Refusal('Invalid import.');
+    return job.cancel(jobId);
+  });
+  channels.serve(library.imports.results, (jobId, offset, limit) => {
+    if (!isJobId(jobId) || typeof offset !== 'number' || typeof limit !== 'number') {
+      throw new Refusal('Invalid import results request.');
+    }
+    return job.page(jobId, offset, limit);
+  });
+}
+
+function isJobId(id: unknown): id is string {
+  return typeof id === 'string' && id.length <= 128;
+}
+
+function isReviewId(id: unknown): id is string {
+  return typeof id === 'string' && id.length === 36;
+}
+
+function isIdList(ids: unknown): ids is readonly string[] {
+  return (
+    Array.isArray(ids) &&
+    ids.length <= MAX_LIBRARY_METADATA_BATCH &&
+    ids.every((id) => typeof id === 'string' && id.length >= 1 && id.length <= 200)
+  );
+}
+
+function parseRemoval(input: unknown): LocalMediaRemoval | null {
+  if (!isRecord(input)) return null;
+  const { kind, id } = input;
+  if (kind === 'folder') return { kind };
+  return shortString(id) && (kind === 'file' || kind === 'parent') ? { kind, id } : null;
+}

@@ -1,0 +1,28 @@
+import { playback } from '../../bridges/playback.ts';
+import { isRecord } from '../../shared/record.ts';
+import { shortString } from '../../shared/short-string.ts';
+import type { Services } from '../services.ts';
+import { refused } from '../show/failure-answer.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+export function servePlayback(
+  channels: WindowChannels,
+  { transportActions, playbackTimeline }: Readonly<Pick<Services, 'transportActions' | 'playbackTimeline'>>,
+): void {
+  channels.serve(playback.playPause, () => transportActions.playPause(() => true));
+  channels.serve(playback.playSongNow, (versionId) =>
+    shortString(versionId)
+      ? transportActions.playSongNow(versionId)
+      : refused('The song is unavailable under the current show policy.'),
+  );
+  channels.serve(playback.restartTrack, transportActions.restart);
+  channels.serve(playback.getTimeline, playbackTimeline.snapshot);
+  channels.serve(playback.seek, (input) => {
+    if (!isRecord(input)) return refused('Invalid playback position.');
+    const { generation, position } = input;
+    return playbackTimeline.seek({
+      generation: typeof generation === 'string' ? generation : '',
+      position: typeof position === 'number' ? position : Number.NaN,
+    });
+  });
+}

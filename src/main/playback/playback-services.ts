@@ -1,0 +1,50 @@
+import type { SongFileCheck } from '../media/check-song-file.ts';
+import type { Running } from '../running.ts';
+import type { Services } from '../services.ts';
+import type { UnderWay } from '../under-way.ts';
+import { createDisplayEvents } from './display-events.ts';
+import { createPlaybackParts } from './playback-parts.ts';
+import { createPlaybackStart, type PlaybackStart } from './playback-start.ts';
+import { createPlaybackTimeline, type PlaybackTimeline } from './playback-timeline.ts';
+import { createSongServer } from './serve-song.ts';
+import { createShowAutomation, type ShowAutomation } from './show-automation.ts';
+import { createTransportActions, type TransportActions } from './transport-actions.ts';
+
+/** Songs on the singer display. */
+export interface PlaybackServices {
+  showAutomation: ShowAutomation;
+  playbackStart: PlaybackStart;
+  playbackTimeline: PlaybackTimeline;
+  transportActions: TransportActions;
+  songOnDisplay: SongOnDisplay;
+}
+
+/** The active song, for the singer display's page. */
+export interface SongOnDisplay {
+  /** From here on the page gets the song's video. */
+  open(): void;
+  /** `event`: what the page tells of it. */
+  readonly follow: (event: unknown) => void;
+}
+
+export function createPlaybackServices(
+  running: Running,
+  services: Readonly<Services>,
+  underWay: UnderWay,
+  songFiles: SongFileCheck,
+): PlaybackServices {
+  const parts = createPlaybackParts(running, underWay, songFiles.check);
+  return {
+    showAutomation: createShowAutomation(running, services, parts),
+    playbackStart: createPlaybackStart(running, services, parts),
+    playbackTimeline: createPlaybackTimeline(running, services, parts.song),
+    transportActions: createTransportActions(running, services, parts),
+    songOnDisplay: {
+      open() {
+        running.desktop.serveMedia('play', createSongServer(running, parts));
+        songFiles.prepare();
+      },
+      follow: createDisplayEvents(running, services, parts.song),
+    },
+  };
+}

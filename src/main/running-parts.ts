@@ -1,4 +1,5 @@
 import { shell } from '../bridges/shell.ts';
+import { shortcuts } from '../bridges/shortcuts.ts';
 import type { ShowState } from '../domain/show/state.ts';
 import type { Application } from '../platform/application.ts';
 import { reportFault } from '../platform/faults.ts';
@@ -137,6 +138,12 @@ export function createRunning(application: Application, profileFolder: string, p
     setVolume(masterVolume) {
       part('preferences').setVolume(masterVolume);
       running.publishDisplay();
+    },
+    saveShortcuts(next) {
+      part('shortcuts').write(next);
+      running.tellHost(shortcuts.onShortcuts, running.shortcuts);
+      running.publishDisplay();
+      return running.shortcuts;
     },
     publishSettings() {
       running.refreshMenu();

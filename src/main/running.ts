@@ -69,6 +69,8 @@ export interface Running {
   writeSettings(next: Settings): void;
   /** Heard at once, before it is saved and also when it can't be. */
   setVolume(masterVolume: number): void;
+  /** `next`: unparsed. Fails with its sentence, or writes the keys and tells every window. */
+  saveShortcuts(next: unknown): ShortcutMap;
   /** Tells the host window and the menu of the current settings. */
   publishSettings(): void;
 

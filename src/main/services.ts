@@ -30,8 +30,11 @@ import { absentVideoDownloads, type VideoDownloads } from './sources/video-downl
 import { UnderWay } from './under-way.ts';
 import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
-/** One of each. Whoever uses some names them: `Pick<Services, 'underWay'>`. */
+/** One of each. */
 export interface Services extends BuiltServices, AbsentServices {}
+
+/** A function names those that it uses. */
+export type Uses<Name extends keyof Services> = Readonly<Pick<Services, Name>>;
 
 interface BuiltServices extends PlaybackServices {
   underWay: UnderWay;

@@ -6,13 +6,16 @@ import { comingUp } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { songAddress } from '../playback/serve-song.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { activeRequest, needsProvider, singersOf } from '../show/song-media.ts';
 
 const NEXT_SINGERS = 3;
 
 /** Computes what the displays show anew each time, so that a message that was missed is made good by the next. */
-export function createDisplayPublication(running: Running, services: Readonly<Services>): () => void {
+export function createDisplayPublication(
+  running: Running,
+  services: Uses<'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay'>,
+): () => void {
   return () => {
     services.karaokeProviders.publishMix();
     if (running.shuttingDown) return;
@@ -22,7 +25,10 @@ export function createDisplayPublication(running: Running, services: Readonly<Se
   };
 }
 
-function displayState(running: Running, { internetRoom, mediaReview }: Readonly<Services>): DisplayState {
+function displayState(
+  running: Running,
+  { internetRoom, mediaReview }: Uses<'internetRoom' | 'mediaReview'>,
+): DisplayState {
   const { state, settings, shortcuts, displayLogo, desktop } = running;
   const { showNextSingers, showDisplayLogo, masterVolume, applauseVolume, showRoomQr, appearance } = settings;
   return {

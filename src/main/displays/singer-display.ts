@@ -4,7 +4,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { loseSingerOutput } from '../playback/output-loss.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import { chooseMonitor } from './choose-monitor.ts';
 import { monitorHolding } from './display-monitor.ts';
@@ -32,7 +32,15 @@ type Manner = 'hidden' | 'unfocused' | 'focused';
 
 export function createSingerDisplay(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<
+    | 'audienceOutput'
+    | 'bumperMusic'
+    | 'playbackTimeline'
+    | 'queueDisplay'
+    | 'showAutomation'
+    | 'singerScreens'
+    | 'trackAdjustments'
+  >,
   entrance: HostEntrance,
 ): SingerDisplay {
   const singerMonitor = createSingerMonitor(running);

@@ -2,7 +2,7 @@ import { type LocalMediaRemoval, library, MAX_LIBRARY_METADATA_BATCH } from '../
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { libraryMediaEntries, revealMedia } from './files/library-entries.ts';
 import { relinkMedia } from './files/relink-song.ts';
@@ -13,7 +13,7 @@ import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
 
-export type LibraryServices = Readonly<Pick<Services, 'libraryImports' | 'mediaReview' | 'mediaChecks' | 'underWay'>>;
+export type LibraryServices = Uses<'libraryImports' | 'mediaReview' | 'mediaChecks' | 'underWay'>;
 
 /** The host's own songs. */
 export function serveLibrary(

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { WorkspaceMenuContext } from '../../bridges/shell.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { DispatchMenuAction } from './menu-items.ts';
 import {
   applicationMenu,
@@ -21,7 +21,17 @@ export interface ApplicationMenu {
 
 export function createApplicationMenu(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<
+    | 'configurationTransfer'
+    | 'desktopUpdates'
+    | 'documentation'
+    | 'internetRoom'
+    | 'lyricPairImport'
+    | 'queueDisplay'
+    | 'sessionFiles'
+    | 'singerScreens'
+    | 'underWay'
+  >,
   releasePage: string | null,
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
@@ -77,7 +87,7 @@ function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, .
 }
 
 /** Between two songs the singers see the whole queue. */
-export function queueOnSingerDisplay({ settings, state }: Running, { underWay }: Readonly<Services>): boolean {
+export function queueOnSingerDisplay({ settings, state }: Running, { underWay }: Uses<'underWay'>): boolean {
   return (
     settings.showQueueBetweenSongs &&
     !state.playback &&
@@ -86,7 +96,19 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
   );
 }
 
-function capabilitiesOf(services: Readonly<Services>, releasePage: string | null): MenuCapabilities {
+function capabilitiesOf(
+  services: Uses<
+    | 'configurationTransfer'
+    | 'desktopUpdates'
+    | 'documentation'
+    | 'internetRoom'
+    | 'lyricPairImport'
+    | 'queueDisplay'
+    | 'sessionFiles'
+    | 'singerScreens'
+  >,
+  releasePage: string | null,
+): MenuCapabilities {
   return {
     lyricPairs: services.lyricPairImport.present,
     sessions: services.sessionFiles.present,

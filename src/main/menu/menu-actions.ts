@@ -4,7 +4,7 @@ import type { Settings } from '../../domain/settings/settings.ts';
 import { HOST_ZOOM_LEVELS } from '../../domain/settings/workspace.ts';
 import { SHORT_NAME } from '../../shared/product-names.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { failureAnswer } from '../show/failure-answer.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import type { ShowAbout } from './about.ts';
@@ -21,7 +21,7 @@ export interface MenuActionPorts {
 /** Does what belongs to the main process; the host window does the rest, as for its own buttons and keys. */
 export function createMenuActions(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'configurationTransfer' | 'documentation' | 'internetRoom' | 'queueDisplay' | 'underWay'>,
   { entrance, showAbout, releasePage, toggleHostFullscreen }: MenuActionPorts,
 ): DispatchMenuAction {
   const { application, settingsUpdates, reportFault } = running;

@@ -3,7 +3,7 @@ import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { mediaErrorDetail } from '../media/media-failure-details.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import type { ActiveSong } from './active-song.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
@@ -14,7 +14,7 @@ const MAX_MESSAGE = 500;
 /** Follows what the singer display's page reports of the song: it alone knows where the song really is. */
 export function createDisplayEvents(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'bumperMusic' | 'playbackTimeline' | 'showAutomation' | 'singerScreens' | 'underWay'>,
   song: ActiveSong,
 ): (event: unknown) => void {
   let toldOfLostPosition = false;

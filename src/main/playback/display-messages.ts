@@ -3,7 +3,7 @@ import type { HostActionResult } from '../../bridges/show.ts';
 import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { stopAutomation } from './show-automation.ts';
@@ -19,7 +19,15 @@ export interface DisplayMessagePorts {
 export function hearSingerDisplay(
   channels: WindowChannels,
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<
+    | 'audienceOutput'
+    | 'bumperMusic'
+    | 'executeHostCommand'
+    | 'playbackStart'
+    | 'showAutomation'
+    | 'songOnDisplay'
+    | 'transportActions'
+  >,
   { pageReportsReady, toggleFullscreen, dispatch }: DisplayMessagePorts,
 ): void {
   const { reportFault } = running;

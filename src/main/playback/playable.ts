@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { remainingPauseSeconds } from '../../domain/show/playback-commands.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { needsProvider, selectionOf } from '../show/song-media.ts';
 import type { PlayCommand } from './playback-start.ts';
 import { playNowRefusal, resumeRefusal, startRefusal } from './start-policy.ts';
@@ -27,7 +27,11 @@ export function policyRefusal(
 }
 
 /** Why nothing can sound now, or not this song. A local file is only looked at when its content is checked. */
-export function playableRefusal(running: Running, services: Readonly<Services>, command: PlayCommand): string | null {
+export function playableRefusal(
+  running: Running,
+  services: Uses<'bumperMusic' | 'songSources'>,
+  command: PlayCommand,
+): string | null {
   const { state, store } = running;
   if (services.songSources.youtubePlayerOpen) {
     return 'Close the YouTube player before starting or resuming karaoke.';

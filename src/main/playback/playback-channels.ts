@@ -1,13 +1,13 @@
 import { playback } from '../../bridges/playback.ts';
 import { isRecord } from '../../shared/record.ts';
 import { shortString } from '../../shared/short-string.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import type { WindowChannels } from '../window-channels.ts';
 
 export function servePlayback(
   channels: WindowChannels,
-  { transportActions, playbackTimeline }: Readonly<Pick<Services, 'transportActions' | 'playbackTimeline'>>,
+  { transportActions, playbackTimeline }: Uses<'transportActions' | 'playbackTimeline'>,
 ): void {
   channels.serve(playback.playPause, () => transportActions.playPause(() => true));
   channels.serve(playback.playSongNow, (versionId) =>

@@ -8,7 +8,7 @@ import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
 import { type Selection, selectionOf } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
@@ -59,7 +59,7 @@ interface CheckedSong {
  */
 export function createPlaybackStart(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'bumperMusic' | 'showAutomation' | 'songSources' | 'underWay'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
   /** All that must not move between the wish and the first sound. */

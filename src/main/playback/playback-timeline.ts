@@ -1,7 +1,7 @@
 import { type HostSeekRequest, playback, type TimelineSnapshot } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import type { ActiveSong } from './active-song.ts';
 import { createDisplaySeeks } from './display-seeks.ts';
@@ -24,7 +24,7 @@ export interface PlaybackTimeline {
 
 export function createPlaybackTimeline(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'showReports' | 'underWay'>,
   song: ActiveSong,
 ): PlaybackTimeline {
   const seeks = createDisplaySeeks(running);

@@ -8,7 +8,7 @@ import { byId } from '../../domain/show/keyed-lists.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import { isMediaReady, needsProvider } from '../show/song-media.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
@@ -37,7 +37,7 @@ export interface ShowAutomation {
 }
 
 /** From here on the host decides: nothing starts by itself until another song has ended. */
-export function stopAutomation({ showAutomation, bumperMusic }: Readonly<Services>): void {
+export function stopAutomation({ showAutomation, bumperMusic }: Uses<'bumperMusic' | 'showAutomation'>): void {
   showAutomation.cancelAdvance();
   showAutomation.cancelBumper();
   bumperMusic.skipLaunch();
@@ -45,7 +45,7 @@ export function stopAutomation({ showAutomation, bumperMusic }: Readonly<Service
 
 /** For Play, pressed by the host: the show starts nothing beside it, and goes on by itself when Play was refused. */
 export async function insteadOfAutomation(
-  { showAutomation, bumperMusic }: Readonly<Services>,
+  { showAutomation, bumperMusic }: Uses<'bumperMusic' | 'showAutomation'>,
   play: () => Promise<HostActionResult>,
 ): Promise<HostActionResult> {
   showAutomation.holdAdvance();
@@ -59,7 +59,7 @@ export async function insteadOfAutomation(
 /** Lets the show go on without the host's hand. */
 export function createShowAutomation(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'bumperMusic' | 'mediaReview' | 'playbackStart'>,
   { song, intents, fences }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;

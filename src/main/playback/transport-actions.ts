@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import { isMediaReady } from '../show/song-media.ts';
 import type { ActiveSong } from './active-song.ts';
@@ -23,7 +23,15 @@ export interface TransportActions {
 
 export function createTransportActions(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<
+    | 'bumperMusic'
+    | 'executeHostCommand'
+    | 'playbackStart'
+    | 'playbackTimeline'
+    | 'showAutomation'
+    | 'songSources'
+    | 'underWay'
+  >,
   { song, fences, intents, transport }: PlaybackParts,
 ): TransportActions {
   const openSingerDisplay = (isCurrent: () => boolean) =>

@@ -3,7 +3,7 @@ import type { Settings } from '../../domain/settings/settings.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { createSearchSettings } from './search-settings.ts';
 
 /** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
@@ -20,7 +20,22 @@ const YOUTUBE_SEARCH_KEYS = [
   'ytDlpChannel',
 ] as const satisfies readonly (keyof Settings)[];
 
-export function createPreferencesApplication(running: Running, services: Readonly<Services>): ApplyPreferences {
+export function createPreferencesApplication(
+  running: Running,
+  services: Uses<
+    | 'bumperMusic'
+    | 'checkLyricBackdrop'
+    | 'desktopUpdates'
+    | 'internetRoom'
+    | 'karaokeProviders'
+    | 'localControl'
+    | 'showAutomation'
+    | 'singerScreens'
+    | 'songSources'
+    | 'underWay'
+    | 'videoDownloads'
+  >,
+): ApplyPreferences {
   const persist = createSearchSettings(running, services);
   const { reportFault } = running;
 
@@ -137,13 +152,13 @@ function endsCaching(before: Settings, proposed: Settings): boolean {
   return caches(before) && !caches(proposed);
 }
 
-function followUpdateMode({ settings, reportFault }: Running, { desktopUpdates }: Readonly<Services>): void {
+function followUpdateMode({ settings, reportFault }: Running, { desktopUpdates }: Uses<'desktopUpdates'>): void {
   const { desktopUpdateMode } = settings;
   desktopUpdates.setMode(desktopUpdateMode);
   if (desktopUpdateMode === 'download' || desktopUpdateMode === 'install') desktopUpdates.check().catch(reportFault);
 }
 
-function reviewCache(running: Running, { videoDownloads }: Readonly<Services>, folder: string): void {
+function reviewCache(running: Running, { videoDownloads }: Uses<'videoDownloads'>, folder: string): void {
   videoDownloads
     .reviewCache(folder)
     .catch(async (error: unknown) => {

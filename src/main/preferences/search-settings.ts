@@ -1,13 +1,16 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Settings } from '../../domain/settings/settings.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { saveWithDiscoveryRevision } from './settings-updates.ts';
 
 /** Writes preferences that may change which sources of songs can be seen. Runs inside `settingsUpdates`. */
 export type PersistSearchSettings = (proposed: Settings) => void;
 
-export function createSearchSettings(running: Running, services: Readonly<Services>): PersistSearchSettings {
+export function createSearchSettings(
+  running: Running,
+  services: Uses<'karaokeProviders' | 'songSources' | 'videoDownloads'>,
+): PersistSearchSettings {
   return (proposed) => {
     const sourcesChange = !isDeepStrictEqual(running.settings.sourceVisibility, proposed.sourceVisibility);
     if (sourcesChange) {

@@ -10,12 +10,7 @@ export function serveShortcuts(channels: WindowChannels, running: Running, short
     path: shortcuts.path,
     error: shortcuts.error,
   }));
-  channels.serve(channelsOfShortcuts.saveShortcuts, (value) => {
-    shortcuts.write(value);
-    running.tellHost(channelsOfShortcuts.onShortcuts, shortcuts.current);
-    running.publishDisplay();
-    return shortcuts.current;
-  });
+  channels.serve(channelsOfShortcuts.saveShortcuts, running.saveShortcuts);
   channels.serve(channelsOfShortcuts.editShortcutsFile, async () => {
     try {
       await running.desktop.programs.openFile(shortcuts.path);

@@ -2,14 +2,17 @@ import type { HostCommand } from '../../bridges/host-command.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { refused } from './failure-answer.ts';
 
 /** `byTransport`: an action of the transport controls asks, which may do so while it runs. */
 export type ExecuteHostCommand = (command: HostCommand, byTransport: boolean) => Promise<HostActionResult>;
 
 /** What the host's wish needs around it: checks that the rules can't make, and whatever has to stop first. */
-export function createHostCommands(running: Running, services: Readonly<Services>): ExecuteHostCommand {
+export function createHostCommands(
+  running: Running,
+  services: Uses<'bumperMusic' | 'localShowPresence' | 'mediaReview' | 'playbackStart' | 'showAutomation' | 'underWay'>,
+): ExecuteHostCommand {
   const perform = (command: Exclude<HostCommand, { readonly type: 'start' | 'resume' }>): HostActionResult => {
     const outcome = running.perform(command, 'host');
     return outcome.ok ? { ok: true } : refused(outcome.message);

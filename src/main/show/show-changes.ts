@@ -6,7 +6,7 @@ import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { createPauseBetweenSongs } from '../playback/pause-between-songs.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import { applyCommands } from './apply-commands.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import { historyEntry } from './history-entry.ts';
@@ -14,8 +14,7 @@ import type { HostView } from './host-view-of-show.ts';
 
 export type ShowChanges = Pick<Running, 'apply' | 'install' | 'performAll' | 'perform' | 'broadcast'>;
 
-type FollowingServices = Pick<
-  Services,
+type FollowingServices = Uses<
   | 'showAutomation'
   | 'playbackStart'
   | 'playbackTimeline'
@@ -31,7 +30,7 @@ type FollowingServices = Pick<
  */
 export function createShowChanges(
   running: Running,
-  services: Readonly<FollowingServices>,
+  services: FollowingServices,
   deadline: AvailabilityDeadline,
   hostView: HostView,
 ): ShowChanges {
@@ -136,14 +135,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  {
-    showAutomation,
-    playbackStart,
-    localShowPresence,
-    songSources,
-    bumperMusic,
-    videoDownloads,
-  }: Readonly<FollowingServices>,
+  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, videoDownloads }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();

@@ -1,6 +1,6 @@
 import { show } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import type { HostView } from './host-view-of-show.ts';
@@ -9,7 +9,7 @@ import { validateCommand } from './validate-command.ts';
 export function serveShow(
   channels: WindowChannels,
   running: Running,
-  { executeHostCommand }: Readonly<Pick<Services, 'executeHostCommand'>>,
+  { executeHostCommand }: Uses<'executeHostCommand'>,
   deadline: AvailabilityDeadline,
   hostView: HostView,
 ): void {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type AddedMissingSong, collections } from '../../bridges/collections.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
-import { normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
+import { type MissingSongInput, normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
 import type { Running } from '../running.ts';
 import type { WindowChannels } from '../window-channels.ts';
 
@@ -19,8 +19,7 @@ export function serveCollections(channels: WindowChannels, running: Running): vo
   channels.serve(collections.addMissingSongRequest, (value): AddedMissingSong => {
     const song = normalizeMissingRequest(value);
     if (!song) return { ok: false, error: 'Enter a singer and song title within the length limits.' };
-    running.store.addMissingSongRequest({ ...song, id: randomUUID(), createdAt: new Date().toISOString() });
-    publishMissingSongs(running);
+    addMissingSong(running, song);
     return { ok: true };
   });
   channels.serve(collections.setMissingSongStatus, (id, expected, next) => {
@@ -30,8 +29,13 @@ export function serveCollections(channels: WindowChannels, running: Running): vo
   });
 }
 
-/** To be called whenever somebody missed a song. */
-export function publishMissingSongs(running: Running): void {
+/** Somebody looked for a song that isn't in the library. */
+export function addMissingSong(running: Running, song: MissingSongInput): void {
+  running.store.addMissingSongRequest({ ...song, id: randomUUID(), createdAt: new Date().toISOString() });
+  publishMissingSongs(running);
+}
+
+function publishMissingSongs(running: Running): void {
   if (running.shuttingDown) return;
   running.tellHost(collections.onMissingSongRequests, running.store.missingSongRequests());
   running.tellHost(collections.onMissingSongReviews, running.store.missingSongReviews());

@@ -1,7 +1,7 @@
 import { shell } from '../../bridges/shell.ts';
 import type { AppWindow } from '../../platform/platform.ts';
 import type { Running } from '../running.ts';
-import type { Services } from '../services.ts';
+import type { Uses } from '../services.ts';
 import type { StartupSplash } from './startup-splash.ts';
 
 const MOST_WAITING_ACTIONS = 16;
@@ -26,7 +26,7 @@ export interface HostEntrance {
 
 export function createHostEntrance(
   running: Running,
-  services: Readonly<Services>,
+  services: Uses<'bumperMusic' | 'sessionFiles'>,
   waiting: { readonly action: string | null; readonly session: string | null },
 ): HostEntrance {
   let actions = waiting.action ? [waiting.action] : [];

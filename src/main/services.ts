@@ -20,9 +20,9 @@ import { absentRemoteController, type RemoteController } from './rooms/remote-co
 import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
 import type { Running } from './running.ts';
 import { absentConfigurationTransfer, type ConfigurationTransfer } from './sessions/configuration-transfer.ts';
-import { absentExports, type Exports } from './sessions/exports.ts';
+import { createExports, type Exports } from './sessions/exports.ts';
 import { absentSessionFiles, type SessionFiles } from './sessions/session-files.ts';
-import { absentShowReports, type ShowReports } from './sessions/show-reports.ts';
+import { createShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
@@ -43,6 +43,8 @@ interface BuiltServices extends PlaybackServices {
   applyPreferences: ApplyPreferences;
   libraryImports: LibraryImports;
   mediaReview: MediaReview;
+  exports: Exports;
+  showReports: ShowReports;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
@@ -64,9 +66,7 @@ interface AbsentServices {
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
   sessionFiles: SessionFiles;
-  exports: Exports;
   configurationTransfer: ConfigurationTransfer;
-  showReports: ShowReports;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
 }
@@ -91,9 +91,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
     sessionFiles: absentSessionFiles,
-    exports: absentExports,
     configurationTransfer: absentConfigurationTransfer,
-    showReports: absentShowReports,
     desktopUpdates: absentDesktopUpdates,
     documentation: absentDocumentation,
   };
@@ -106,6 +104,8 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     applyPreferences: createPreferencesApplication(running, services),
     libraryImports: createLibraryImports(running, underWay),
     mediaReview: createMediaReview(running),
+    exports: createExports(running, underWay),
+    showReports: createShowReports(running, underWay),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

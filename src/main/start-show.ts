@@ -25,8 +25,8 @@ import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
-import { startExports } from './sessions/start-exports.ts';
-import { startShowReports } from './sessions/start-show-reports.ts';
+import { serveExports } from './sessions/export-channels.ts';
+import { serveShowReports } from './sessions/show-report-channels.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
@@ -167,8 +167,9 @@ async function buildShell(
   });
   serveShow(channels, running, services, deadline, hostView);
   serveCollections(channels, running);
-  startExports(channels, running, services);
-  startShowReports(channels, running, services);
+  serveExports(channels, running, services);
+  services.showReports.open();
+  serveShowReports(channels, running, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

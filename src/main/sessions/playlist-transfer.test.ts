@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exports, type PlaylistPreview } from '../../bridges/exports.ts';
 import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { serveExports } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
-import { startExports } from './start-exports.ts';
 
 let folder: string;
 let host: HostTrial;
@@ -24,7 +24,7 @@ afterEach(() => {
 
 function computer(): HostTrial {
   const trial = hostTrial();
-  startExports(trial.channels, trial.running, trial.services);
+  serveExports(trial.channels, trial.running, trial.services);
   return trial;
 }
 

@@ -1,0 +1,43 @@
+import { showReports as members } from '../../bridges/show-reports.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import type { WindowChannels } from '../window-channels.ts';
+import type { ShowReportDatabase } from './show-report-database.ts';
+
+const DAYS: ReadonlyMap<unknown, number | null> = new Map([
+  ['all', null],
+  ['90', 90],
+  ['30', 30],
+]);
+
+export function serveShowReports(
+  channels: WindowChannels,
+  running: Running,
+  { showReports }: Uses<'showReports'>,
+): void {
+  const reportsOr = (refusal: string, isAsked: boolean): ShowReportDatabase => {
+    const { database } = showReports;
+    if (database === null || running.shuttingDown || !isAsked) throw new Refusal(refusal);
+    return database;
+  };
+  channels.serve(members.showReports.page, (period, page) => {
+    const reports = reportsOr('Show reports are unavailable.', DAYS.has(period) && isPage(page));
+    return reports.page(DAYS.get(period) ?? null, Number(page), Date.now());
+  });
+  channels.serve(members.showReports.tracks, (reportId, page) => {
+    const isId = typeof reportId === 'string' && /^[a-f\d-]{36}$/.test(reportId);
+    return reportsOr('Show details are unavailable.', isId && isPage(page)).details(String(reportId), Number(page));
+  });
+  channels.serve(members.showReports.finish, () => {
+    const reports = reportsOr('Show reports are unavailable.', true);
+    if (running.state.playback !== null) {
+      throw new Refusal('Stop the current track before ending the show report.');
+    }
+    reports.finish(Date.now());
+  });
+}
+
+function isPage(value: unknown): value is number {
+  return Number.isSafeInteger(value) && Number(value) >= 0;
+}

@@ -30,7 +30,9 @@ import { absentVideoDownloads, type VideoDownloads } from './sources/video-downl
 import { UnderWay } from './under-way.ts';
 import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
-/** One of each. */
+/**
+ * One of each. What has something to end offers `shutdown()`, and `end-services.ts` asks how long that may take.
+ */
 export interface Services extends BuiltServices, AbsentServices {}
 
 /** A function names those that it uses. */

@@ -149,6 +149,12 @@ test('the player goes where the host wants it, and nowhere for a song that is ov
       { id: 'middle', ok: true },
     ]);
   expect((await videos())[0]?.currentTime).toBeGreaterThanOrEqual(20);
+
+  await display.page.evaluate((nothing) => {
+    standIn.listeners.onSeek?.({ id: 'taken away', generation: 'one', position: 5 });
+    standIn.listeners.subscribe?.(nothing);
+  }, displayState({}));
+  await expect.poll(async () => (await reports('seek-result')).at(-1)).toMatchObject({ id: 'taken away', ok: false });
 });
 
 const LOGO = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"/>')}`;

@@ -164,8 +164,9 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!element || playback?.generation !== generation) return;
       const isThere = Math.abs(position - element.currentTime) < SMALLEST_SEEK_SECONDS;
       // Also a player that has yet to load answers: the host's controls wait for it.
-      const ok = isSeekable(element, position) && (isThere || (await seekVideo(element, position)));
-      if (element !== video) return;
+      const arrived = isSeekable(element, position) && (isThere || (await seekVideo(element, position)));
+      // The application waits for it at its end too, when the song is gone already.
+      const ok = arrived && element === video;
       report({ type: 'seek-result', id, generation, position: element.currentTime, ok });
       reportVideoTimeline(true);
     },

@@ -75,6 +75,7 @@ export async function seekVideo(video: HTMLVideoElement, position: number): Prom
   const over = new AbortController();
   video.addEventListener('seeked', () => resolve(true), over);
   video.addEventListener('error', () => resolve(false), over);
+  video.addEventListener('emptied', () => resolve(false), over);
   const impatience = setTimeout(resolve, LONGEST_SEEK_MS, false);
   video.currentTime = position;
   const arrived = await promise;

@@ -113,9 +113,9 @@ test('the search ends after 4,096 steps and calls the path ambiguous', () => {
 
 test('a name made to be slow is read at once', () => {
   const template = `${Array.from({ length: 40 }, (_, index) => `{f${index}}`).join('-')}-{Title}!`;
-  const start = performance.now();
+  const start = process.threadCpuUsage();
   expect(metadataFromPath('a-'.repeat(2000), Array(32).fill(template), 'filename').ambiguous).toBe(true);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.threadCpuUsage(start).user).toBeLessThan(2_000_000);
 });
 
 test.each([

@@ -19,26 +19,29 @@ const show: ShowState = {
     song('will', 'Ida Lo', 'I Will'),
     song('gone', 'Ida Lo', 'Gone', { removedFromLibrary: true }),
     song('rude', 'Bo', 'Willing', { rating: 'explicit' }),
+    song('blocked', 'Dee', 'I Will'),
     song('tube', 'Cem', 'Ida', { source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } }),
   ],
 };
 const ageRestricted = { ...show, policy: { ...show.policy, ageRestricted: true } };
+const SETTINGS = { ...DEFAULT_SETTINGS, artistBlacklist: ['Dee'] };
 const withoutYouTube = {
-  ...DEFAULT_SETTINGS,
+  ...SETTINGS,
   sourceVisibility: { ...DEFAULT_SETTINGS.sourceVisibility, youtube: false },
 };
 
 test.each([
-  ['everything that is allowed', show, '', DEFAULT_SETTINGS, null, ['will', 'rude', 'tube']],
-  ['each word, wherever it stands', show, ' WILL  ida ', DEFAULT_SETTINGS, null, ['will']],
-  ['what the policy leaves', ageRestricted, 'will', DEFAULT_SETTINGS, null, ['will']],
+  ['everything that is allowed', show, '', SETTINGS, null, ['will', 'rude', 'tube']],
+  ['each word, wherever it stands', show, ' WILL  ida ', SETTINGS, null, ['will']],
+  ['what the policy leaves', ageRestricted, 'will', SETTINGS, null, ['will']],
   ['what the host’s sources leave', show, 'ida', withoutYouTube, null, ['will']],
-  ['what the room offers', show, 'ida', DEFAULT_SETTINGS, new Set(['youtube'] as const), ['tube']],
-  ['everything again', show, 'ida', DEFAULT_SETTINGS, null, ['will', 'tube']],
+  ['what the room offers', show, 'ida', SETTINGS, new Set(['youtube'] as const), ['tube']],
+  ['everything again', show, 'ida', SETTINGS, null, ['will', 'tube']],
 ])('guests find %s', (_, state, query, settings, sources, ids) => {
   const found = catalogVersions(state, query, settings, sources);
   expect(found.map(({ id }) => id)).toEqual(ids);
   expect(found.every((version) => matchesCatalogQuery(version, query))).toBe(true);
-  // The queue went on meanwhile.
-  expect(catalogVersions({ ...state, revision: 9 } as ShowState, query, { ...settings }, sources)).toBe(found);
+  // The queue went on meanwhile, and the settings were saved anew.
+  const later: ShowState = { ...state, revision: 9 };
+  expect(catalogVersions(later, query, structuredClone(settings), sources)).toBe(found);
 });

@@ -5,7 +5,7 @@ import type { LibraryVersion } from '../songs/library-version.ts';
 import { sourceForVersion, sourceIsVisible, type VersionSourceId } from '../songs/version-source.ts';
 
 interface GuestCatalog {
-  readonly visibility: Settings['sourceVisibility'];
+  /** The sources that the host shows and the room offers. */
   readonly sources: string;
   readonly songs: readonly LibraryVersion[];
   readonly texts: readonly string[];
@@ -51,13 +51,13 @@ function guestCatalog(
 ): GuestCatalog {
   const allowed = visibleVersions(state, settings);
   const visibility = settings.sourceVisibility;
-  const sources = offered ? [...offered].sort().join() : 'all';
+  const sources = JSON.stringify([visibility, offered && [...offered].sort()]);
   const known = catalogs.get(allowed);
-  if (known?.visibility === visibility && known.sources === sources) return known;
+  if (known?.sources === sources) return known;
   const songs = allowed.filter(
     (version) => sourceIsVisible(version, visibility) && (offered?.has(sourceForVersion(version)) ?? true),
   );
-  const catalog = { visibility, sources, songs, texts: songs.map(textOf), found: new Map() };
+  const catalog = { sources, songs, texts: songs.map(textOf), found: new Map() };
   catalogs.set(allowed, catalog);
   return catalog;
 }

@@ -69,6 +69,17 @@ test('those who are away wait at the end, the soonest back first, held ones last
   );
   expect(queue(show)).toBe('d1 c1 b1 a1');
   expect(show.send({ type: 'stage', requestId: 'c1' })).toMatchObject({ message: 'No eligible accepted request' });
+  for (const [minutes, order] of [
+    [3, 'c1 d1 b1 a1'],
+    [2, 'd1 c1 b1 a1'],
+    [9, 'b1 c1 d1 a1'],
+  ] as const) {
+    expect(
+      orderedFuture(show.state, 'singer', show.nowMs + minutes * 60_000)
+        .map(({ id }) => id)
+        .join(' '),
+    ).toBe(order);
+  }
 });
 
 test('the host’s own order', () => {

@@ -24,12 +24,20 @@ const NOTHING_BLOCKED: SongBlacklistMatcher = Object.freeze({ match: () => null,
 /** The lists of the settings never change in place, so what was built for a pair of them stays good. */
 const compiled = new WeakMap<object, WeakMap<object, SongBlacklistMatcher>>();
 
+let latest: { readonly content: string; readonly matcher: SongBlacklistMatcher } | null = null;
+
+/** The same matcher for lists that say the same: whatever was worked out with it stays good. */
 export function compileSongBlacklist(lists: BlacklistSettings): SongBlacklistMatcher {
   const artistList = lastingList(lists.artistBlacklist);
   const songList = lastingList(lists.songBlacklist);
   const known = compiled.get(artistList)?.get(songList);
   if (known !== undefined) return known;
-  const matcher = buildMatcher(parseArtistBlacklist(artistList), parseSongBlacklist(songList));
+  // Settings that are saved or sent anew bring other lists that mostly say the same.
+  const content = JSON.stringify([artistList, songList]);
+  if (latest?.content !== content) {
+    latest = { content, matcher: buildMatcher(parseArtistBlacklist(artistList), parseSongBlacklist(songList)) };
+  }
+  const { matcher } = latest;
   const ofArtists = compiled.get(artistList) ?? new WeakMap<object, SongBlacklistMatcher>();
   compiled.set(artistList, ofArtists.set(songList, matcher));
   return matcher;

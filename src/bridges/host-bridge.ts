@@ -1,6 +1,7 @@
 import { collections } from './collections.ts';
 import { exports } from './exports.ts';
 import { library } from './library.ts';
+import { lyricPairs } from './lyric-pairs.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
 import { shell } from './shell.ts';
@@ -17,6 +18,7 @@ export const hostBridge = {
   ...exports,
   ...showReports,
   ...library,
+  ...lyricPairs,
   ...playback,
 };
 

@@ -1,6 +1,6 @@
-import { lstat, mkdtemp, open, realpath, rm, rmdir } from 'node:fs/promises';
+import { open, realpath, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { errorCode } from '../shared/failure.ts';
+import { makeOwnFolder } from './own-folder.ts';
 import { publishFile } from './publish-file.ts';
 
 /** The temporary folder of a new file could not be removed. */
@@ -63,27 +63,13 @@ async function flush(path: string): Promise<void> {
 }
 
 async function workingFolder(parent: string, { folder, name, companions }: UnfinishedFile) {
-  const path = await mkdtemp(join(parent, folder));
-  const made = await lstat(path, { bigint: true });
+  const { path, isThere } = await makeOwnFolder(parent, folder);
   return {
     file: join(path, name),
     async remove() {
-      const found = await lstatOrNull(path);
-      if (found === null) return;
-      const isOurs = found.isDirectory() && found.dev === made.dev && found.ino === made.ino;
-      if (!isOurs || dirname(await realpath(path)) !== parent) throw new Error('The temporary folder is another one.');
+      if (!(await isThere())) return;
       for (const file of [name, ...companions]) await rm(join(path, file), { force: true });
       await rmdir(path);
     },
   };
-}
-
-/** Null: nothing has this name. */
-export async function lstatOrNull(path: string) {
-  try {
-    return await lstat(path, { bigint: true });
-  } catch (failure) {
-    if (errorCode(failure) === 'ENOENT') return null;
-    throw failure;
-  }
 }

@@ -1,4 +1,6 @@
 import { type BigIntStats, constants } from 'node:fs';
+import { lstat } from 'node:fs/promises';
+import { errorCode } from '../shared/failure.ts';
 
 /**
  * What a file was at one moment. Equal identities mean an unchanged file, so the times keep all that the file system
@@ -33,3 +35,13 @@ export function sameIdentity(one: FileIdentity | null, other: FileIdentity | nul
 
 /** Windows can't refuse links here: there the identities before and after the opening tell. */
 export const READ_WITHOUT_LINKS = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0);
+
+/** Null: nothing has this name. */
+export async function lstatOrNull(path: string) {
+  try {
+    return await lstat(path, { bigint: true });
+  } catch (failure) {
+    if (errorCode(failure) === 'ENOENT') return null;
+    throw failure;
+  }
+}

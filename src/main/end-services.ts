@@ -32,7 +32,6 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   exports: 5_000,
   audienceOutput: 'nothing to end',
   bumperMusic: 'nothing to end',
-  checkLyricBackdrop: 'nothing to end',
   configurationTransfer: 'nothing to end',
   desktopUpdates: 'nothing to end',
   documentation: 'nothing to end',

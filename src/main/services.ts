@@ -5,8 +5,7 @@ import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/des
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { createMediaReview, type MediaReview } from './library/files/media-review.ts';
 import { createLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
-import { absentLyricBackdropCheck, type CheckLyricBackdrop } from './library/lyric-pairs/lyric-backdrop.ts';
-import { absentLyricPairImport, type LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
+import { LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
 import type { SongFileCheck } from './media/check-song-file.ts';
 import { MediaChecks } from './media/media-checks.ts';
 import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
@@ -44,6 +43,7 @@ interface BuiltServices extends PlaybackServices {
   executeHostCommand: ExecuteHostCommand;
   applyPreferences: ApplyPreferences;
   libraryImports: LibraryImports;
+  lyricPairImport: LyricPairImport;
   mediaReview: MediaReview;
   exports: Exports;
   showReports: ShowReports;
@@ -55,8 +55,6 @@ interface AbsentServices {
   trackAdjustments: TrackAdjustments;
   audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
-  lyricPairImport: LyricPairImport;
-  checkLyricBackdrop: CheckLyricBackdrop;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
   localShowPresence: LocalShowPresence;
@@ -80,8 +78,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     trackAdjustments: absentTrackAdjustments,
     audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
-    lyricPairImport: absentLyricPairImport,
-    checkLyricBackdrop: absentLyricBackdropCheck,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
     localShowPresence: absentLocalShowPresence,
@@ -98,13 +94,15 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     documentation: absentDocumentation,
   };
   const underWay = new UnderWay();
+  const lyricPairImport = new LyricPairImport(running, underWay);
   const services = { ...absent } as Services;
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
     executeHostCommand: createHostCommands(running, services),
     applyPreferences: createPreferencesApplication(running, services),
-    libraryImports: createLibraryImports(running, underWay),
+    libraryImports: createLibraryImports(running, underWay, lyricPairImport.conversion),
+    lyricPairImport,
     mediaReview: createMediaReview(running),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),

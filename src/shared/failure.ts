@@ -56,7 +56,8 @@ export function failureWith(path: string | null, error: unknown): unknown {
   return error instanceof Error && path !== null ? Object.assign(error, { path }) : error;
 }
 
-function adviceOn(error: unknown): string {
+/** The same without the file. */
+export function adviceOn(error: unknown): string {
   if (error instanceof Refusal) return error.message;
   if (!(error instanceof Error)) return '';
   if ('syscall' in error && String(error.syscall).startsWith('spawn')) {

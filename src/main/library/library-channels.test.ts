@@ -14,6 +14,7 @@ import { createMediaReview } from './files/media-review.ts';
 import { createLibraryImports } from './import/library-imports.ts';
 import { type LibraryServices, serveLibrary } from './library-channels.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
+import { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
 let trial: LibraryTrial;
 let services: LibraryServices;
@@ -22,10 +23,12 @@ let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
 beforeEach(() => {
   trial = libraryTrial();
   const underWay = new UnderWay();
+  const lyricPairImport = new LyricPairImport(trial.running, underWay);
   services = {
     underWay,
     mediaChecks: new MediaChecks(),
-    libraryImports: createLibraryImports(trial.running, underWay),
+    libraryImports: createLibraryImports(trial.running, underWay, lyricPairImport.conversion),
+    lyricPairImport,
     mediaReview: createMediaReview(trial.running),
   };
   handlers = new Map();

@@ -1,4 +1,5 @@
 import { type LocalMediaRemoval, library, MAX_LIBRARY_METADATA_BATCH } from '../../bridges/library.ts';
+import { lyricPairs } from '../../bridges/lyric-pairs.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
@@ -12,19 +13,22 @@ import { libraryDetails } from './library-details.ts';
 import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
+import type { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
-export type LibraryServices = Uses<'libraryImports' | 'mediaReview' | 'mediaChecks' | 'underWay'>;
+export type LibraryServices = Uses<'libraryImports' | 'lyricPairImport' | 'mediaReview' | 'mediaChecks' | 'underWay'>;
 
 /** The host's own songs. */
 export function serveLibrary(
   channels: WindowChannels,
   running: LibraryRunning,
-  { libraryImports, mediaReview, mediaChecks, underWay }: LibraryServices,
+  { libraryImports, lyricPairImport, mediaReview, mediaChecks, underWay }: LibraryServices,
 ): void {
   const operations = new LibraryOperations(running, underWay);
   const metadata = new LibraryMediaMetadata();
 
   serveImports(channels, libraryImports);
+  serveLyricPairs(channels, lyricPairImport);
+  lyricPairImport.removeUnfinished();
   channels.serve(library.getLibraryMetadata, (ids, dateOnly) => {
     const onlyDates = dateOnly ?? false;
     if (!isIdList(ids) || typeof onlyDates !== 'boolean') throw new Refusal('Invalid library metadata request.');
@@ -70,6 +74,13 @@ function serveImports(channels: WindowChannels, { importFiles, job }: LibraryImp
     }
     return job.page(jobId, offset, limit);
   });
+}
+
+function serveLyricPairs(channels: WindowChannels, pairs: LyricPairImport): void {
+  channels.serve(lyricPairs.cdg.status, () => pairs.status());
+  channels.serve(lyricPairs.cdg.start, () => pairs.choose());
+  channels.serve(lyricPairs.cdg.cancel, (id) => typeof id === 'string' && pairs.cancel(id));
+  channels.serve(lyricPairs.chooseLyricBackdrop, () => pairs.chooseBackdrop());
 }
 
 function isJobId(id: unknown): id is string {

@@ -13,6 +13,7 @@ import { type ProbeContainer, probeContainerFile } from '../programs/container-p
 import type { MediaRecord } from '../store/media-rows.ts';
 import { dayAdded } from './added-day.ts';
 import { readContainerMetadata } from './container-metadata.ts';
+import { namedAsVideo } from './named-as-video.ts';
 import { NewestEntries } from './newest-entries.ts';
 
 const MAX_LOADS = 2;
@@ -102,7 +103,7 @@ function filenameDetails(
   format: MetadataFormat,
 ): LibraryMediaDetails {
   if (templates.length === 0) return {};
-  const { djCode, trackNumber } = metadataFromPath(sourcePath ?? path, templates, format);
+  const { djCode, trackNumber } = metadataFromPath(namedAsVideo(sourcePath ?? path), templates, format);
   return {
     ...(djCode !== undefined && { filenameDjCode: djCode }),
     ...(trackNumber !== undefined && { filenameTrackNumber: trackNumber }),

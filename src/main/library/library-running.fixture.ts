@@ -58,6 +58,7 @@ export function libraryTrial(): LibraryTrial {
       rmSync(folder, { recursive: true });
     },
     running: {
+      application: { facts: { resourcesFolder: folder } },
       profileFolder: folder,
       get store() {
         return store;

@@ -1,3 +1,4 @@
+import type { ApplicationFacts } from '../../platform/application.ts';
 import type { Desktop } from '../../platform/platform.ts';
 import type { Running } from '../running.ts';
 
@@ -15,4 +16,7 @@ export type LibraryRunning = Pick<
   | 'broadcast'
   | 'tellHost'
   | 'reportFault'
-> & { readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'> };
+> & {
+  readonly application: { readonly facts: Pick<ApplicationFacts, 'resourcesFolder'> };
+  readonly desktop: Pick<Desktop, 'files' | 'programs' | 'showMessage'>;
+};

@@ -110,7 +110,6 @@ function capabilitiesOf(
   releasePage: string | null,
 ): MenuCapabilities {
   return {
-    lyricPairs: services.lyricPairImport.present,
     sessions: services.sessionFiles.present,
     configuration: services.configurationTransfer.present,
     internetRoom: services.internetRoom.present,

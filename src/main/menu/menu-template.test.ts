@@ -13,7 +13,6 @@ const everything: MenuInputs = {
   liveQueue: absentInternetRoom.menuContext(),
   queueDisplay: { visible: false, canMove: false, canPage: false },
   capabilities: {
-    lyricPairs: true,
     sessions: true,
     configuration: true,
     internetRoom: true,
@@ -162,6 +161,7 @@ test('what is not there leaves no gap and no line behind', () => {
     "File
       Import Video…
       Import Folder…
+      Import CD+G / LRC / ZIP…
       --
       <quit>
     Window

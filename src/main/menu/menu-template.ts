@@ -18,7 +18,6 @@ import {
 
 /** What isn't there has no place in the menu. */
 export interface MenuCapabilities {
-  readonly lyricPairs: boolean;
   readonly sessions: boolean;
   readonly configuration: boolean;
   readonly internetRoom: boolean;
@@ -87,7 +86,7 @@ function fileMenu({ item, fileEnabled, context, capabilities, platform }: Build)
       [
         item('Import Video…', 'importVideo', canImport),
         item('Import Folder…', 'importDirectory', canImport),
-        ...(capabilities.lyricPairs ? [item(`${KARAOKE_PAIR_IMPORT_LABEL}…`, 'importCdg', fileEnabled)] : []),
+        item(`${KARAOKE_PAIR_IMPORT_LABEL}…`, 'importCdg', fileEnabled),
       ],
       capabilities.sessions
         ? [item('Save Session As…', 'backupShow', fileEnabled), item('Load Session…', 'restoreShow', fileEnabled)]

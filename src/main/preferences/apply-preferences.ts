@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { checkLyricBackdrop } from '../library/lyric-pairs/lyric-backdrop.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -24,7 +25,6 @@ export function createPreferencesApplication(
   running: Running,
   services: Uses<
     | 'bumperMusic'
-    | 'checkLyricBackdrop'
     | 'desktopUpdates'
     | 'internetRoom'
     | 'karaokeProviders'
@@ -102,7 +102,7 @@ export function createPreferencesApplication(
     const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
-      await services.checkLyricBackdrop(proposed.lyricBackdropFile);
+      await checkLyricBackdrop(proposed.lyricBackdropFile);
     }
     cancelled?.throwIfAborted();
     const outputChanges = changed('audioOutputId');

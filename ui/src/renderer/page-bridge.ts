@@ -1,6 +1,4 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
-import type { lyricPairs } from '../../../src/bridges/lyric-pairs.ts';
-import type { Bridge } from '../../../src/bridges/members.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
 export interface BackupReply {
@@ -61,7 +59,7 @@ export interface BumperMembers {
  * What comes to `qmr` with a later capability, as far as this page uses it. While a member is absent, so is everything
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
-interface LaterMembers extends BumperMembers, Bridge<typeof lyricPairs> {
+interface LaterMembers extends BumperMembers {
   backupShow(): Promise<BackupReply>;
   retryBackupCleanup(): Promise<BackupReply>;
   restoreShow(): Promise<RestoreReply>;

@@ -4,7 +4,7 @@ import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { HOST } from '../../show/apply-commands.ts';
-import type { MediaRow } from '../../store/media-rows.ts';
+import type { MediaRecord } from '../../store/media-rows.ts';
 import { utcDay } from '../added-day.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import type { DatedSong } from './gathered-songs.ts';
@@ -28,12 +28,12 @@ function commitImported(
   parsing: MetadataParsing,
 ): readonly ImportCommitOutcome[] {
   const { store } = running;
-  const media = new Map<string, MediaRow>();
+  const media = new Map<string, MediaRecord>();
   const before = running.state;
   // The rules see only the new songs: copying the whole library for each of them would take ever longer.
   let added: ShowState = { ...before, versions: [], receipts: [] };
   const outcomes = songs.map((song): ImportCommitOutcome => {
-    const { path, fingerprint } = song;
+    const { path, fingerprint, madeFrom } = song;
     if (media.has(fingerprint) || store.byFingerprint(fingerprint) !== null) {
       return { outcome: 'duplicate', needsReview: false };
     }
@@ -42,7 +42,7 @@ function commitImported(
     const { state, outcome } = running.apply(added, [{ actor: HOST, command: { type: 'addVersion', version } }]);
     if (!outcome.ok) return { outcome: 'failed', needsReview: false };
     added = state;
-    media.set(fingerprint, { id, path, fingerprint });
+    media.set(fingerprint, { id, path, fingerprint, ...(madeFrom && { sourcePath: madeFrom.sourcePath }) });
     return { outcome: 'imported', needsReview: version.metadataAmbiguous };
   });
   if (media.size > 0) {
@@ -58,10 +58,14 @@ function commitImported(
 }
 
 function versionOf(
-  { path, releaseDate, addedDate }: DatedSong,
+  { path, madeFrom, releaseDate, addedDate }: DatedSong,
   { metadataTemplates, metadataFormat }: MetadataParsing,
 ): Omit<LibraryVersion, 'id'> & { readonly metadataAmbiguous: boolean } {
-  const { matchedTemplate, ambiguous, ...song } = metadataFromPath(path, metadataTemplates, metadataFormat);
+  const { matchedTemplate, ambiguous, ...song } = metadataFromPath(
+    madeFrom?.metadataPath ?? path,
+    metadataTemplates,
+    metadataFormat,
+  );
   return {
     ...song,
     rating: 'unrated',

@@ -8,6 +8,12 @@ export interface HashedSong {
   readonly path: string;
   readonly fingerprint: string;
   readonly importDirectory: string | null;
+  /** For a video that was made from other files of the host. */
+  readonly madeFrom: {
+    readonly sourcePath: string;
+    /** Its name tells title and artist. */
+    readonly metadataPath: string;
+  } | null;
 }
 
 export interface DatedSong extends HashedSong {

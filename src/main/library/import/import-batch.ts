@@ -1,16 +1,20 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ImportJobProgress, ImportPhase, ImportResultPage, ImportResultRow } from '../../../bridges/library.ts';
 import type { MetadataFormat } from '../../../domain/settings/vocabularies.ts';
+import type { BackdropChoice } from '../lyric-pairs/lyric-backdrop.ts';
 import { type DatedSong, GatheredSongs } from './gathered-songs.ts';
 import { HashThreads, ImportCancelled, ImportFileError } from './hash-import-file.ts';
 import { candidates, type ImportCandidate, type ReportScan } from './import-candidates.ts';
 import { failureMessage, KaraokeImportFileError, SAVE_FAILED, unreadableName } from './import-failure.ts';
 
-/** How file names are read: as the preferences were when the import began. */
+/** How file names are read. */
 export interface MetadataParsing {
   readonly metadataTemplates: readonly string[];
   readonly metadataFormat: MetadataFormat;
 }
+
+/** The preferences that count for an import, as they were when it began. */
+export type ImportSettings = MetadataParsing & BackdropChoice;
 
 export interface ImportCommitOutcome {
   readonly outcome: 'imported' | 'duplicate' | 'failed';
@@ -22,7 +26,15 @@ export interface ImportConversion {
   /** Without their dots. */
   readonly selectedExtensions: readonly string[];
   /** Fails with a `KaraokeImportFileError` for the host. */
-  convert(path: string, signal: AbortSignal, importDirectory: string | null): Promise<ImportCommitOutcome>;
+  convert(file: ConvertibleFile, signal: AbortSignal): Promise<ImportCommitOutcome>;
+}
+
+export interface ConvertibleFile {
+  readonly path: string;
+  readonly importDirectory: string | null;
+  readonly settings: ImportSettings;
+  /** To be awaited before a conversion that takes minutes. */
+  beforeConverting(): Promise<void>;
 }
 
 /** What an import needs of the show. */
@@ -45,15 +57,17 @@ const ACTIVE_PHASES: readonly ImportPhase[] = ['scanning', 'hashing', 'cancellin
 /** One import from its first file to its last. Its progress and results stay readable when it has ended. */
 export class ImportBatch {
   readonly #ports: ImportPorts;
+  readonly #settings: ImportSettings;
   readonly #cancellation = new AbortController();
   readonly #songs: GatheredSongs;
   readonly #threads = new HashThreads();
   readonly #rows: ImportResultRow[] = [];
   #progress: ImportJobProgress;
 
-  constructor(jobId: string, parsing: MetadataParsing, ports: ImportPorts) {
+  constructor(jobId: string, settings: ImportSettings, ports: ImportPorts) {
     this.#ports = ports;
-    this.#songs = new GatheredSongs((songs) => this.#commit(songs, parsing));
+    this.#settings = settings;
+    this.#songs = new GatheredSongs((songs) => this.#commit(songs));
     this.#progress = {
       jobId,
       phase: 'scanning',
@@ -154,14 +168,21 @@ export class ImportBatch {
   async #convert({ path, name, importDirectory }: ImportCandidate): Promise<void> {
     const { conversion } = this.#ports;
     if (conversion === null) throw new Error('There is no conversion for this file.');
-    this.#addOutcome(name, await conversion.convert(path, this.#cancellation.signal, importDirectory));
+    const file: ConvertibleFile = {
+      path,
+      importDirectory,
+      settings: this.#settings,
+      // Or the songs so far would wait for it, unseen.
+      beforeConverting: () => this.#songs.saveAll(),
+    };
+    this.#addOutcome(name, await conversion.convert(file, this.#cancellation.signal));
   }
 
   async #importVideo({ path, name, importDirectory }: ImportCandidate): Promise<void> {
     const fingerprint = await this.#hash(path, name);
     if (this.#ports.isKnown(fingerprint)) {
       this.#addOutcome(name, { outcome: 'duplicate', needsReview: false });
-    } else await this.#songs.add({ name, path, fingerprint, importDirectory });
+    } else await this.#songs.add({ name, path, fingerprint, importDirectory, madeFrom: null });
   }
 
   /** A file that changes meanwhile gets two more chances: a sync client may just be finishing. */
@@ -185,11 +206,11 @@ export class ImportBatch {
     }
   }
 
-  #commit(songs: readonly DatedSong[], parsing: MetadataParsing): void {
+  #commit(songs: readonly DatedSong[]): void {
     const failed: ImportCommitOutcome = { outcome: 'failed', needsReview: false };
     let outcomes: readonly ImportCommitOutcome[] = [];
     try {
-      outcomes = this.#ports.commit(songs, parsing);
+      outcomes = this.#ports.commit(songs, this.#settings);
     } catch (error) {
       this.#ports.reportFault(error);
     }

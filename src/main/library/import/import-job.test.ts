@@ -2,13 +2,14 @@ import { appendFileSync, copyFileSync, existsSync, mkdirSync, symlinkSync, trunc
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ImportJobProgress, ImportResultRow } from '../../../bridges/library.ts';
+import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
 import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
 import { makeVideo } from '../video.fixture.ts';
 import { importLibrary } from './commit-imported.ts';
-import type { ImportConversion, MetadataParsing } from './import-batch.ts';
+import type { ImportConversion, ImportSettings } from './import-batch.ts';
 import { ImportJob } from './import-job.ts';
 
-const PARSING: MetadataParsing = { metadataTemplates: [], metadataFormat: 'artist-title' };
+const SETTINGS: ImportSettings = { ...DEFAULT_SETTINGS, metadataTemplates: [], metadataFormat: 'artist-title' };
 
 let trial: LibraryTrial;
 let published: ImportJobProgress[];
@@ -60,8 +61,8 @@ test('a folder with all that lies below it comes into the library and is there a
   symlinkSync(inFolder('Songs'), inFolder('Songs', 'deep', 'loop'));
 
   const job = importJob();
-  expect(job.start('folder', [inFolder('Songs')], PARSING)).toMatchObject({ phase: 'scanning', discovered: 0 });
-  expect(() => job.start('folder', [inFolder('Songs')], PARSING)).toThrow('An import is already in progress.');
+  expect(job.start('folder', [inFolder('Songs')], SETTINGS)).toMatchObject({ phase: 'scanning', discovered: 0 });
+  expect(() => job.start('folder', [inFolder('Songs')], SETTINGS)).toThrow('An import is already in progress.');
   await job.wait();
   expect(job.snapshot()).toMatchObject({
     phase: 'completed',
@@ -100,7 +101,7 @@ test('cancelling in the middle of a very large file keeps the songs before it', 
   whenPublished = ({ current }) => {
     if (current?.name === 'Huge.mp4' && current.bytesRead > 0) reading.resolve();
   };
-  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge, inFolder('Never.mp4')], PARSING);
+  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge, inFolder('Never.mp4')], SETTINGS);
   await reading.promise;
   const cancelledAt = performance.now();
   expect(job.cancel('another')).toBe(false);
@@ -123,7 +124,7 @@ test('cancelling does not wait for an ffprobe that hangs', async () => {
   makeVideo(inFolder('Ann - One.mp4'), 'red', { date: '2001-02-03' });
   const huge = sparseFile(inFolder('Huge.mp4'), 500 * 1024 ** 3);
   const job = importJob();
-  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge], PARSING);
+  const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge], SETTINGS);
   await vi.waitUntil(() => existsSync(inFolder('asked')), { timeout: 10_000 });
   const cancelledAt = performance.now();
   job.cancel(jobId);
@@ -138,7 +139,7 @@ test.runIf(process.platform === 'linux')('a name that is no Unicode is told as t
   writeFileSync(latin('Café.mp4'), 'one');
   writeFileSync(inFolder('Songs', 'Two \uFFFD.mp4'), 'two');
   const job = importJob();
-  job.start('folder', [inFolder('Songs')], PARSING);
+  job.start('folder', [inFolder('Songs')], SETTINGS);
   await job.wait();
   const message = 'The name contains characters that cannot be read. Rename it and try again.';
   expect(resultsOf(job)).toEqual({
@@ -158,7 +159,7 @@ test('a file that keeps growing is tried three times; one that settles is import
     else if (current.retry === undefined) appendFileSync(settling, 'the end');
   };
   const job = importJob();
-  job.start('files', [growing, settling], PARSING);
+  job.start('files', [growing, settling], SETTINGS);
   await job.wait();
   expect(resultsOf(job)).toEqual({
     'Growing.mp4': {
@@ -175,7 +176,7 @@ test('a song that can not be saved fails alone; a full disk fails those that wer
   writeFileSync(inFolder(' .mp4'), 'without a title');
   writeFileSync(inFolder('One.mp4'), 'one');
   const job = importJob();
-  job.start('files', [inFolder(' .mp4'), inFolder('One.mp4')], PARSING);
+  job.start('files', [inFolder(' .mp4'), inFolder('One.mp4')], SETTINGS);
   await job.wait();
   const message = 'The song could not be saved. Check available space and try again.';
   expect(resultsOf(job)).toEqual({ ' .mp4': { outcome: 'failed', message }, 'One.mp4': { outcome: 'imported' } });
@@ -185,7 +186,7 @@ test('a song that can not be saved fails alone; a full disk fails those that wer
   trial.running.store.saveImportedMedia = () => {
     throw new Error('database or disk is full');
   };
-  job.start('files', [inFolder('Two.mp4')], PARSING);
+  job.start('files', [inFolder('Two.mp4')], SETTINGS);
   await job.wait();
   expect(resultsOf(job)).toEqual({ 'Two.mp4': { outcome: 'failed', message } });
   expect(trial.state.revision).toBe(revision);
@@ -197,20 +198,20 @@ test('a pair of lyrics and audio is converted once, and only where conversion ex
   const converted: string[] = [];
   const conversion: ImportConversion = {
     selectedExtensions: ['cdg', 'lrc', 'zip', 'mp3'],
-    async convert(path) {
+    async convert({ path }) {
       converted.push(basename(path));
       return { outcome: 'imported', needsReview: false };
     },
   };
   const paths = names.map((name) => inFolder(name));
   const job = importJob(conversion);
-  job.start('files', paths, PARSING);
+  job.start('files', paths, SETTINGS);
   await job.wait();
   expect(converted).toEqual(['A.cdg', 'B.mp3', 'C.zip']);
   expect(resultsOf(job)['d.txt']?.message).toBe('Choose a supported video or karaoke lyric file.');
 
   const plain = importJob();
-  plain.start('files', paths.slice(0, 1), PARSING);
+  plain.start('files', paths.slice(0, 1), SETTINGS);
   await plain.wait();
   expect(resultsOf(plain)).toEqual({ 'A.cdg': { outcome: 'failed', message: 'Choose an MP4 video file.' } });
 });
@@ -221,7 +222,7 @@ test('results are read page by page', async () => {
   const { jobId } = job.start(
     'files',
     names.map((name) => inFolder(name)),
-    PARSING,
+    SETTINGS,
   );
   await job.wait();
   expect(job.page(jobId, 25, 25)).toMatchObject({ items: { length: 5 }, offset: 25, nextOffset: null, total: 30 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isAbsolute } from 'node:path';
 import type { ImportJobProgress, ImportResultPage } from '../../../bridges/library.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { ImportBatch, type ImportPorts, type MetadataParsing } from './import-batch.ts';
+import { ImportBatch, type ImportPorts, type ImportSettings } from './import-batch.ts';
 
 const MAX_PAGE = 100;
 
@@ -25,10 +25,10 @@ export class ImportJob {
     return this.#batch?.progress ?? null;
   }
 
-  start(kind: 'files' | 'folder', paths: readonly string[], parsing: MetadataParsing): ImportJobProgress {
+  start(kind: 'files' | 'folder', paths: readonly string[], settings: ImportSettings): ImportJobProgress {
     if (this.active) throw new Refusal('An import is already in progress.');
     if (paths.length === 0 || !paths.every((path) => isAbsolute(path))) throw new Refusal('Invalid import selection.');
-    const batch = new ImportBatch(randomUUID(), parsing, this.#ports);
+    const batch = new ImportBatch(randomUUID(), settings, this.#ports);
     const { progress } = batch;
     this.#batch = batch;
     this.#ports.publish(progress);

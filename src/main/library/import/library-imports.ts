@@ -4,6 +4,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { UnderWay } from '../../under-way.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { importLibrary } from './commit-imported.ts';
+import type { ImportConversion } from './import-batch.ts';
 import { ImportJob } from './import-job.ts';
 import { paced } from './paced.ts';
 
@@ -19,13 +20,17 @@ export interface LibraryImports {
 /** Small files go by faster than anybody can read. */
 const PROGRESS_PAUSE_MS = 200;
 
-export function createLibraryImports(running: LibraryRunning, underWay: UnderWay): LibraryImports {
+export function createLibraryImports(
+  running: LibraryRunning,
+  underWay: UnderWay,
+  conversion: ImportConversion,
+): LibraryImports {
   const job = new ImportJob({
     ...importLibrary(running),
     publish: paced(PROGRESS_PAUSE_MS, (progress) => {
       if (!running.shuttingDown) running.tellHost(library.imports.subscribe, progress);
     }),
-    conversion: null,
+    conversion,
   });
 
   return {
@@ -38,7 +43,7 @@ export function createLibraryImports(running: LibraryRunning, underWay: UnderWay
       try {
         const kind = choice === 'choose' ? await askForKind(running, hostWindow) : choice;
         if (kind === null || running.shuttingDown) return null;
-        const paths = await choosePaths(running, hostWindow, kind);
+        const paths = await choosePaths(running, hostWindow, kind, conversion.selectedExtensions);
         if (paths === null || paths.length === 0 || running.shuttingDown) return null;
         return job.start(kind, paths, running.settings);
       } finally {
@@ -68,6 +73,7 @@ async function choosePaths(
   { desktop: { files } }: LibraryRunning,
   window: AppWindow,
   kind: 'files' | 'folder',
+  convertible: readonly string[],
 ): Promise<readonly string[] | null> {
   const question = { button: 'Import', startAt: null };
   if (kind === 'folder') {
@@ -77,6 +83,6 @@ async function choosePaths(
   return files.openFiles(window, {
     ...question,
     title: 'Import karaoke files',
-    filters: [{ name: 'Karaoke video', extensions: ['mp4'] }],
+    filters: [{ name: 'Karaoke video, paired lyrics and ZIP', extensions: ['mp4', ...convertible] }],
   });
 }

@@ -25,7 +25,7 @@ export function SingerDisplayTopic() {
           <NumberPreference of="singerScreenPort" label="Singer Screen Port" min={1024} max={65535} empty={null} />
         </>
       )}
-      {bridge.chooseLyricBackdrop && <LyricBackdrop choose={bridge.chooseLyricBackdrop} />}
+      <LyricBackdrop />
       <Switch
         of="showNextSingers"
         label="Show the next singers"
@@ -42,11 +42,12 @@ export function SingerDisplayTopic() {
   );
 }
 
-function LyricBackdrop({ choose }: { readonly choose: () => Promise<string | null> }) {
+function LyricBackdrop() {
+  const { bridge } = useHost();
   const { draft, change, tell } = usePreferences();
   const chooseVideo = async () => {
     try {
-      const lyricBackdropFile = await choose();
+      const lyricBackdropFile = await bridge.chooseLyricBackdrop();
       if (lyricBackdropFile) change({ lyricBackdrop: 'custom', lyricBackdropFile });
     } catch (error) {
       tell(failureText(error));

@@ -106,10 +106,8 @@ async function importInLibrary(host: Host, kind: 'files' | 'folder'): Promise<vo
 }
 
 async function importLyricPair({ bridge, openView, runAction }: Host): Promise<void> {
-  const { cdg } = bridge;
-  if (!cdg) return;
   openView('library');
-  await runAction(async () => void (await cdg.start()), null);
+  await runAction(async () => void (await bridge.cdg.start()), null);
 }
 
 async function checkDesktopUpdate({ bridge, openPreferences, notices }: Host): Promise<void> {

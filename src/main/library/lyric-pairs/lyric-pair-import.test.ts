@@ -1,0 +1,158 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LyricPairImportProgress } from '../../../bridges/lyric-pairs.ts';
+import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
+import { UnderWay } from '../../under-way.ts';
+import { createLibraryImports } from '../import/library-imports.ts';
+import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
+import { makeVideo } from '../video.fixture.ts';
+import { LyricPairImport } from './lyric-pair-import.ts';
+import { cdgDisc, writeTone, zipOf } from './pairs.fixture.ts';
+
+/** Conversions get only what the rest of the computer leaves them. */
+const PATIENCE = { timeout: 240_000, interval: 50 };
+vi.setConfig({ testTimeout: 300_000 });
+
+const WORDS = cdgDisc(1, [
+  {
+    at: 0,
+    colours: [
+      [15, 0, 0],
+      [15, 15, 15],
+    ],
+  },
+  { at: 0, fill: 0 },
+  { at: 0.2, colour: 1, column: 20, row: 8, columns: 10, rows: 2 },
+]);
+
+let trial: LibraryTrial;
+let underWay: UnderWay;
+let imports: LyricPairImport;
+
+beforeEach(() => {
+  trial = libraryTrial();
+  trial.settings = { ...DEFAULT_SETTINGS, lyricBackdrop: 'none' };
+  underWay = new UnderWay();
+  imports = new LyricPairImport(trial.running, underWay);
+  mkdirSync(songs());
+  mkdirSync(join(trial.folder, 'cdg-library'));
+});
+afterEach(async () => {
+  await imports.shutdown();
+  trial.close();
+});
+
+const songs = (...names: readonly string[]) => join(trial.folder, 'Songs', ...names);
+const tracks = () => readdirSync(join(trial.folder, 'cdg-library'), { recursive: true }).sort();
+
+async function importFile(path: string): Promise<LyricPairImportProgress | null> {
+  trial.choose = () => [path];
+  await imports.choose();
+  await vi.waitUntil(() => !underWay.has('import'), PATIENCE);
+  return imports.status();
+}
+
+test('a pair becomes a song once, named after its file, and its sources stay as they are', async () => {
+  writeTone(songs('Ann - One.mp3'), 0.5);
+  writeFileSync(songs('Ann - One.cdg'), WORDS);
+  trial.choose = () => [songs('Ann - One.cdg')];
+  const started = await imports.choose();
+  expect(started).toMatchObject({ phase: 'preparing', name: 'Ann - One.cdg', seconds: 0, message: '' });
+  await expect(imports.choose()).rejects.toThrow('Finish the current import first.');
+  await vi.waitUntil(() => !underWay.has('import'), PATIENCE);
+  expect(imports.status()).toMatchObject({
+    id: started?.id,
+    phase: 'completed',
+    outcome: 'imported',
+    message: 'Imported into Song Library. Sources were left unchanged.',
+  });
+  trial.restart();
+  const [song] = trial.state.versions;
+  expect(song).toMatchObject({ title: 'One', artist: 'Ann' });
+  const media = trial.running.store.media(song?.id ?? '');
+  expect(tracks()).toEqual([
+    expect.stringMatching(/^track-\w{6}$/),
+    expect.stringMatching(/sources\.json$/),
+    expect.stringMatching(/track\.mp4$/),
+  ]);
+  expect(existsSync(media?.path ?? '')).toBe(true);
+  expect(trial.running.store.mediaSourcePath(song?.id ?? '')).toBe(songs('Ann - One.cdg'));
+
+  // A ZIP with the same content, in a later run, on a computer without ffmpeg: there is nothing to convert.
+  const content = (name: string) => ({ name, content: execFileSync('cat', [songs(name)]) });
+  writeFileSync(songs('again.zip'), zipOf([content('Ann - One.mp3'), content('Ann - One.cdg')]));
+  vi.stubEnv('PATH', '');
+  imports = new LyricPairImport(trial.running, underWay);
+  expect(await importFile(songs('again.zip'))).toMatchObject({
+    outcome: 'duplicate',
+    message: 'Already in the library.',
+  });
+  expect(tracks()).toHaveLength(3);
+  // Another backdrop makes another video.
+  trial.settings = DEFAULT_SETTINGS;
+  mkdirSync(join(trial.folder, 'backdrops'));
+  writeFileSync(join(trial.folder, 'backdrops/qmr-karaoke-v3.mp4'), 'x');
+  expect(await importFile(songs('Ann - One.cdg'))).toMatchObject({
+    phase: 'failed',
+    message: expect.stringContaining('FFmpeg was not found.'),
+  });
+  vi.unstubAllEnvs();
+  expect(tracks()).toHaveLength(3);
+});
+
+test('a cancelled conversion leaves nothing, within a second', async () => {
+  writeTone(songs('long.mp3'), 600);
+  writeFileSync(songs('long.lrc'), '[00:00]Hey');
+  trial.choose = () => [songs('long.lrc')];
+  const started = await imports.choose();
+  await vi.waitUntil(() => tracks().some((name) => String(name).endsWith('converting.mp4')), PATIENCE);
+  expect(imports.cancel('another')).toBe(false);
+  expect(imports.cancel(started?.id ?? '')).toBe(true);
+  await vi.waitUntil(() => !underWay.has('import'), { timeout: 1000, interval: 10 });
+  expect(imports.status()).toMatchObject({ phase: 'cancelled', message: 'Import cancelled.' });
+  expect(tracks()).toEqual([]);
+  expect(imports.cancel(started?.id ?? '')).toBe(false);
+});
+
+test('what a killed run has left goes at the next start, but no finished video', async () => {
+  const library = join(trial.folder, 'cdg-library');
+  for (const file of ['track-aaaaaa/audio.mp3', 'track-bbbbbb/audio.mp3', 'track-bbbbbb/track.mp4', 'mine/audio.mp3']) {
+    mkdirSync(join(library, file, '..'), { recursive: true });
+    writeFileSync(join(library, file), '');
+  }
+  imports.removeUnfinished();
+  await vi.waitUntil(() => tracks().length === 4, PATIENCE);
+  expect(tracks()).toEqual(['mine', 'mine/audio.mp3', 'track-bbbbbb', 'track-bbbbbb/track.mp4']);
+});
+
+test('a folder of many kinds comes in together, and again only as duplicates', async () => {
+  makeVideo(songs('Ann - Video.mp4'), 'red');
+  writeTone(songs('Bob - Disc.mp3'), 0.3);
+  writeFileSync(songs('Bob - Disc.cdg'), WORDS);
+  writeTone(songs('Cid - Lines.flac'), 0.3, 300);
+  writeFileSync(songs('Cid - Lines.lrc'), '[00:00]Hey');
+  writeTone(songs('loose.mp3'), 0.3, 200);
+  writeFileSync(songs('broken.zip'), 'x');
+  const { importFiles, job } = createLibraryImports(trial.running, underWay, imports.conversion);
+  trial.choose = () => [songs()];
+  const importFolder = async () => {
+    await importFiles('folder');
+    await job.wait();
+    return job.snapshot();
+  };
+  expect(await importFolder()).toMatchObject({ phase: 'completed', imported: 3, failed: 1, skippedUnsupported: 3 });
+  expect(trial.state.versions.map(({ artist }) => artist).sort()).toEqual(['Ann', 'Bob', 'Cid']);
+  expect(imports.status()).toBeNull();
+
+  vi.stubEnv('PATH', '');
+  expect(await importFolder()).toMatchObject({ duplicates: 3, imported: 0, failed: 1 });
+  vi.unstubAllEnvs();
+
+  rmSync(songs('broken.zip'));
+  trial.settings = { ...trial.settings, lyricBackdrop: 'custom', lyricBackdropFile: songs('gone.mp4') };
+  await importFolder();
+  const messages = job.page(job.snapshot()?.jobId ?? '', 0, 9).items.flatMap(({ message }) => message ?? []);
+  expect(messages).toEqual(Array(2).fill(expect.stringContaining('The lyric backdrop video cannot be read.')));
+});

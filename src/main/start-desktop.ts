@@ -4,11 +4,16 @@ import { startDesktop } from '../platform/index.ts';
 import type { Desktop } from '../platform/platform.ts';
 import { MELVANE_PRODUCT_NAME } from '../shared/product-names.ts';
 
-export function startApplicationDesktop(application: ApplicationLife, profileFolder: string): Promise<Desktop> {
+export function startApplicationDesktop(
+  application: ApplicationLife,
+  profileFolder: string,
+  comingUp: () => void,
+): Promise<Desktop> {
   return startDesktop(application, {
     profileFolder,
     pagesFolder: join(application.facts.applicationFolder, 'build/pages'),
     title: MELVANE_PRODUCT_NAME,
     background: '#090e18',
+    comingUp,
   });
 }

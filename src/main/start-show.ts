@@ -6,13 +6,14 @@ import { compactShow } from '../domain/show/compact-show.ts';
 import { createInitialState } from '../domain/show/initial-state.ts';
 import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
-import type { ApplicationLife } from '../platform/application-life.ts';
+import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
 import { createSingerDisplay } from './displays/singer-display.ts';
+import type { FirstSteps } from './first-steps.ts';
 import { serveLibrary } from './library/library-channels.ts';
 import { createAbout } from './menu/about.ts';
 import { createApplicationMenu } from './menu/application-menu.ts';
@@ -32,7 +33,6 @@ import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
-import { startApplicationDesktop } from './start-desktop.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -42,7 +42,7 @@ import { openSplash } from './windows/startup-splash.ts';
 
 /** The fixed order in which everything comes to be. Quitting may begin during every wait. */
 export async function startShow(
-  application: ApplicationLife,
+  { application, desktop }: FirstSteps,
   running: Running,
   parts: RunningParts,
   services: Services,
@@ -62,7 +62,35 @@ export async function startShow(
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
   parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
 
-  const desktop = await startApplicationDesktop(application, profileFolder);
+  // The show is read while the browser comes up. When one of them fails, nobody is told before the other has ended too.
+  const steps = [showSplash(desktop, running, parts, entrance), openShow(running, parts, services)];
+  for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
+  if (running.shuttingDown) return;
+
+  // Providers, imports, rooms; then bumper music, which greets nobody who opens a session of his own.
+  if (isAfterRestore || entrance.sessionWaits) services.bumperMusic.skipLaunch();
+  // Private media. The host window opens meanwhile, empty and hidden: its page needs all that it can ask for.
+  const [host] = await Promise.all([openHostWindow(running, entrance), buildShell(running, parts, services, entrance)]);
+  if (running.shuttingDown) return;
+  parts.host = host;
+  running.publishSettings();
+  running.broadcast();
+  host.loadPage().catch(reportFault);
+  services.karaokeProviders.restoreSignIns();
+  prepareSingerDisplay(running, services, entrance);
+  // What went wrong is its status.
+  await services.localControl.reconcile().catch(() => {});
+  services.videoDownloads.syncQueued();
+  services.videoDownloads.syncBulk();
+}
+
+async function showSplash(
+  starting: Promise<Desktop>,
+  running: Running,
+  parts: RunningParts,
+  entrance: HostEntrance,
+): Promise<void> {
+  const desktop = await starting;
   parts.desktop = desktop;
   desktop.colourScheme.changed.subscribe((prefersDark) => {
     if (running.shuttingDown) return;
@@ -71,13 +99,15 @@ export async function startShow(
   });
   if (running.shuttingDown) return;
   entrance.splash = await openSplash(running, running.deployment.website).catch((error: unknown) => {
-    reportFault(error);
+    running.reportFault(error);
     return null;
   });
-  // Updates, community catalogs.
-  const logo = await openDisplayLogo(running, inProfile('singer-display-logo'));
-  parts.logo = logo;
+}
 
+async function openShow(running: Running, parts: RunningParts, services: Services): Promise<void> {
+  const inProfile = (name: string) => join(running.profileFolder, name);
+  // Updates, community catalogs.
+  parts.logo = await openDisplayLogo(running, inProfile('singer-display-logo'));
   if (running.shuttingDown) return;
   const store = await Store.openForHost(inProfile('show.sqlite'));
   if (running.shuttingDown) return store.close();
@@ -87,29 +117,6 @@ export async function startShow(
   await services.configurationTransfer.mergePending();
   if (running.shuttingDown) return;
   renewHostEpoch(running);
-
-  // Providers, imports, rooms; then bumper music, which greets nobody who opens a session of his own.
-  if (isAfterRestore || entrance.sessionWaits) services.bumperMusic.skipLaunch();
-  // Private media.
-  await buildShell(running, parts, services, entrance);
-  if (running.shuttingDown) return;
-
-  const host = await openHostWindow(running, entrance);
-  if (running.shuttingDown) return;
-  parts.host = host;
-  running.publishSettings();
-  running.broadcast();
-  host.loadPage().catch(reportFault);
-  services.karaokeProviders.restoreSignIns();
-  running.ensureSingerDisplayReady(false).catch((error: unknown) => {
-    if (running.shuttingDown) return;
-    reportFault(error);
-    services.bumperMusic.showError(sentenceOf(error) || 'The preview player could not start.');
-  });
-  // What went wrong is its status.
-  await services.localControl.reconcile().catch(() => {});
-  services.videoDownloads.syncQueued();
-  services.videoDownloads.syncBulk();
 }
 
 /** Whatever was asked of the show in an earlier run no longer counts, and a song that played then is paused. */
@@ -122,6 +129,16 @@ function renewHostEpoch({ store, state, installShowState }: Running): void {
   };
   store.save(renewed, [], null);
   installShowState(renewed);
+}
+
+/** The host comes first: two windows that open at the same time hold each other up. */
+function prepareSingerDisplay(running: Running, services: Services, entrance: HostEntrance): void {
+  const prepared = entrance.whenReady().then(() => running.ensureSingerDisplayReady(false));
+  prepared.catch((error: unknown) => {
+    if (running.shuttingDown) return;
+    running.reportFault(error);
+    services.bumperMusic.showError(sentenceOf(error) || 'The preview player could not start.');
+  });
 }
 
 /** All that the windows can ask for stands before the first of them opens. */

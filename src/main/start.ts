@@ -3,4 +3,7 @@ import { resolve } from 'node:path';
 
 // Before anything else is read: the next start then needs a good part of a second less.
 enableCompileCache(resolve(import.meta.dirname, '../../build/compile-cache'));
-await import('./launch.ts');
+const { takeFirstSteps } = await import('./first-steps.ts');
+const firstSteps = await takeFirstSteps();
+const { launch } = await import('./launch.ts');
+await launch(firstSteps);

@@ -28,6 +28,8 @@ export interface BrowserOptions {
   readonly server: PageServer;
   /** Its colour is that of every window until it is drawn. */
   readonly startPage: StartPage;
+  /** Its process runs, and needs its time. */
+  readonly comingUp: () => void;
 }
 
 /** For tests: the monitors of a browser that nobody sees, for example "1920x1080,1280x720". */
@@ -125,6 +127,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       BREAKPAD_DUMP_LOCATION: join(options.browserFolder, 'crashes'),
     },
   });
+  options.comingUp();
   const ended = new Promise<boolean>((resolve) => {
     child.once('exit', (code) => resolve(code === 0));
     child.once('error', () => resolve(false));
@@ -139,15 +142,17 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         if (targetInfo.type === 'page') resolve(targetInfo.targetId);
       });
     });
-    await devtools.send('Target.setDiscoverTargets', { discover: true });
     const { name, value } = options.server.cookie;
     const cookie = { name, value, domain: PAGE_HOST, path: '/', httpOnly: true, sameSite: 'Strict' as const };
-    await devtools.send('Storage.setCookies', { cookies: [cookie] });
-    // Without the microphone's permission sound outputs have no names and no usable ids.
-    await devtools.send('Browser.grantPermissions', {
-      origin: PAGE_ORIGIN,
-      permissions: ['audioCapture', 'speakerSelection', 'wakeLockScreen'],
-    });
+    await Promise.all([
+      devtools.send('Target.setDiscoverTargets', { discover: true }),
+      devtools.send('Storage.setCookies', { cookies: [cookie] }),
+      // Without the microphone's permission sound outputs have no names and no usable ids.
+      devtools.send('Browser.grantPermissions', {
+        origin: PAGE_ORIGIN,
+        permissions: ['audioCapture', 'speakerSelection', 'wakeLockScreen'],
+      }),
+    ]);
     const targetId = await Promise.race([firstTarget, ended.then(() => Promise.reject(new Gone('It ended at once.')))]);
     return {
       devtools,

@@ -36,6 +36,7 @@ export async function startTestDesktop(
     pagesFolder,
     title: 'Test',
     background: '#090e18',
+    comingUp() {},
   });
 
   const connect = () => {

@@ -26,6 +26,8 @@ export interface DesktopOptions extends StartPage {
   /** The browser has its own profile in it. */
   readonly profileFolder: string;
   readonly pagesFolder: string;
+  /** Called as soon as the browser's process runs: it needs most of the time. */
+  readonly comingUp: () => void;
 }
 
 export async function startDesktop(
@@ -43,6 +45,7 @@ export async function startDesktop(
     messages,
     browserFolder: browserFolderOf(profileFolder, application.facts.cacheFolder),
     startPage: options,
+    comingUp: options.comingUp,
     icon: `data:image/svg+xml;base64,${icon}`,
     layerScript: () => readFileSync(layerFile, 'utf8'),
   });
@@ -51,8 +54,10 @@ export async function startDesktop(
     await server.close();
     throw error;
   });
-  await monitors.refresh(firstPage);
-  const colourScheme = await watchColourScheme(firstPage, windows.factsChanged);
+  const [colourScheme] = await Promise.all([
+    watchColourScheme(firstPage, windows.factsChanged),
+    monitors.refresh(firstPage),
+  ]);
 
   const look = async () => {
     const page = windows.livingPage();

@@ -5,7 +5,7 @@ import { BrowserGone, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { Rectangle } from './platform.ts';
 
-const LONGEST_OPENING_MS = 5_000;
+const LONGEST_OPENING_MS = 20_000;
 
 /** The pages of one run of the browser, each in a window of its own. */
 export interface Targets {

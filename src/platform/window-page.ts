@@ -1,7 +1,7 @@
 import type { CDPEvents } from 'puppeteer-core';
 import type { OpenedTarget } from './browser-runs.ts';
 import { capturePage } from './capture.ts';
-import { type DevtoolsSession, Gone, ignoreGone } from './devtools.ts';
+import { type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
@@ -88,18 +88,23 @@ export async function attachPage(
     session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
   });
   session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => reportFault(describePageFault(exceptionDetails)));
-  await session.send('Runtime.enable');
-  await session.send('Page.enable');
-  await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+  await Promise.all([
+    session.send('Runtime.enable'),
+    session.send('Page.enable'),
+    session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+  ]);
 
   const exchangeScripts = async ({ page, system }: PageConnection['scripts']) => {
     for (const identifier of scripts) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
-    const added = [
-      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: page }),
-      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: system, worldName: 'system' }),
-    ];
+    const added = await Promise.all([
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: page }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: system, worldName: 'system' }),
+    ]);
     scripts = added.map(({ identifier }) => identifier);
   };
+
+  /** While a page loads, Escape would stop it, and there is nothing yet that a key or a click could be meant for. */
+  const ignoreInput = (ignore: boolean) => session.send('Input.setIgnoreInputEvents', { ignore });
 
   const goTo = async (address: string) => {
     const answer = await session.send('Page.navigate', { url: address });
@@ -120,6 +125,7 @@ export async function attachPage(
     loader = loaderId ?? null;
     checkMilestones();
     await loaded;
+    await ignoreInput(false);
     // The gesture makes the browser ask the page before it closes the window.
     const { result } = await session.send('Runtime.evaluate', {
       expression: `performance.getEntriesByType('navigation')[0].responseStatus`,
@@ -151,8 +157,6 @@ export async function attachPage(
       loading = current;
       const tooLong = new LoadUnfinished(`${address} took too long to load.`);
       const impatience = setTimeout(() => current.reject(tooLong), LONGEST_LOAD_MS);
-      // Escape would stop the load, and there is nothing yet that a key or a click could be meant for.
-      const ignoreInput = (ignore: boolean) => session.send('Input.setIgnoreInputEvents', { ignore });
       const work = async () => {
         await ignoreInput(true);
         // A dead page does nothing at all until it is sent somewhere.
@@ -167,7 +171,6 @@ export async function attachPage(
       } finally {
         clearTimeout(impatience);
         if (loading === current) loading = null;
-        await ignoreInput(false).catch(ignoreGone);
       }
     },
     lose() {

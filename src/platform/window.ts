@@ -82,12 +82,13 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     // Every window is in sight until it is minimised: so one that is to be hidden opens small, and not on the projector.
     const isHidden = placement.now().state === 'minimized';
     const target = await ground.openTarget(options, isHidden ? SMALLEST_WINDOW : bounds);
-    const native = await findNativeWindow(target.devtools, target.targetId);
-    await placement.adopt(native, bounds);
-    const opened = await attachPage(target, {
-      painted: events.painted.emit,
-      mayClose: () => !isRefused(events.closeRequested, {}),
-    });
+    const place = async () => {
+      const native = await findNativeWindow(target.devtools, target.targetId);
+      await placement.adopt(native, bounds);
+      return native;
+    };
+    const listeners = { painted: events.painted.emit, mayClose: () => !isRefused(events.closeRequested, {}) };
+    const [native, opened] = await Promise.all([place(), attachPage(target, listeners)]);
     if (isHidden) {
       const { width, height } = placement.now().bounds;
       await opened.setHidden(true);

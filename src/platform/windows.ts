@@ -31,6 +31,7 @@ export interface WindowsOptions {
   readonly messages: MessageDesk;
   readonly browserFolder: string;
   readonly startPage: StartPage;
+  readonly comingUp: () => void;
   /** Of every window, as a data URL. */
   readonly icon: string;
   /** The script that draws menus and dialogs, as it stands now. */
@@ -42,6 +43,7 @@ export function createWindows({
   messages,
   browserFolder,
   startPage,
+  comingUp,
   icon,
   layerScript,
 }: WindowsOptions): Windows {
@@ -60,7 +62,7 @@ export function createWindows({
       ?.page()?.page.session ?? null;
 
   const runs = createBrowserRuns(
-    { server, browserFolder, startPage },
+    { server, browserFolder, startPage, comingUp },
     {
       started({ devtools }) {
         devtools.on('Target.targetDestroyed', ({ targetId }) => withTarget(targetId)?.gone());

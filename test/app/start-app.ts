@@ -71,8 +71,9 @@ export async function startApp({ profile, screens }: AppOptions): Promise<Starte
     browser = connected;
     const pageAt = (name: string) =>
       becomes(`page "${name}"`, async () => {
-        const pages = await connected.pages();
-        return pages.find((page) => URL.parse(page.url())?.pathname === `/${name}/index.html`) ?? null;
+        // Of a page that is just opening only the target has an address.
+        const target = connected.targets().find((one) => URL.parse(one.url())?.pathname === `/${name}/index.html`);
+        return target?.page() ?? null;
       });
     const host = await pageAt('renderer');
     await host.waitForFunction(() => document.readyState === 'complete');

@@ -62,7 +62,7 @@ export async function openSplash(
     if (!dismissing) application.quit();
   });
   window.pageLost.subscribe(dismiss);
-  await window.load().catch(dismiss);
+  window.load().catch(dismiss);
 
   return {
     focus: () => void window.focus().catch(reportFault),

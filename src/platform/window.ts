@@ -24,6 +24,7 @@ export interface WindowGround {
   openTarget(options: WindowOptions, place: Partial<Rectangle>): Promise<OpenedTarget>;
   connect(window: AppWindow, options: WindowOptions): PageConnection;
   focusedWindow(): AppWindow | null;
+  focusGiven(window: AppWindow): void;
 }
 
 /** The side of a window that only the platform sees. */
@@ -202,6 +203,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     },
     async focus() {
       await page().session.send('Page.bringToFront');
+      ground.focusGiven(window);
     },
     async minimise() {
       hiddenByUs = false;

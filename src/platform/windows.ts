@@ -49,6 +49,8 @@ export function createWindows({
 }: WindowsOptions): Windows {
   const windows = new Map<AppWindow, PlatformWindow>();
   const factsChanged = createSignal<WindowFacts>(reportFault);
+  /** What the pages report comes a moment late, and a window that closes reports nothing. */
+  let focused: AppWindow | null = null;
   let lastWindow = 0;
   let lastPage = 0;
   let closing = false;
@@ -81,6 +83,8 @@ export function createWindows({
   layer.handle('window:facts', (window, value) => {
     const facts = parseFacts(value);
     windows.get(window)?.takeFacts(facts);
+    if (window.focused) focused = window;
+    else if (focused === window) focused = null;
     factsChanged.emit(facts);
   });
   layer.handle('window:key', (window, value) => windows.get(window)?.events.keyPressed.emit(parseKey(value)));
@@ -113,7 +117,10 @@ export function createWindows({
         },
       });
     },
-    focusedWindow: () => each().find(({ window }) => window.focused)?.window ?? null,
+    focusedWindow: () => (focused?.visible ? focused : null),
+    focusGiven(window) {
+      focused = window;
+    },
   };
 
   return {

@@ -16,7 +16,7 @@ export interface HostEntrance {
   dispatch(action: string): void;
   openSession(file: string): void;
   readonly sessionWaits: boolean;
-  /** Resolves when the host page can show a question. */
+  /** Resolves when the host can see a question in the host window. */
   whenReady(): Promise<AppWindow>;
 
   windowPainted(): void;
@@ -48,8 +48,12 @@ export function createHostEntrance(
     const { hostWindow } = running;
     if (!entrance.splash || !hostWindow || !painted || !pageReady || running.shuttingDown) return;
     const { splash } = entrance;
+    const { resolve } = ready;
     entrance.splash = null;
-    splash.giveWayTo(hostWindow).catch(running.reportFault);
+    splash
+      .giveWayTo(hostWindow)
+      .catch(running.reportFault)
+      .finally(() => resolve(hostWindow));
   };
 
   const entrance: HostEntrance = {
@@ -91,8 +95,8 @@ export function createHostEntrance(
       const { hostWindow } = running;
       if (pageReady || !hostWindow) return;
       pageReady = true;
-      ready.resolve(hostWindow);
-      reveal();
+      if (entrance.splash) reveal();
+      else ready.resolve(hostWindow);
       openWaitingSession();
       for (const action of actions) running.tellHost(shell.onAppAction, action);
       actions = [];

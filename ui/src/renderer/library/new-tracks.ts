@@ -1,23 +1,33 @@
 import { engagedVersionIds } from '../../../../src/domain/library/engaged-songs.ts';
 import { latestTrackDay } from '../../../../src/domain/library/latest-tracks.ts';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { resultIdentity, type SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { derived } from '../../components/live-record.ts';
 import type { HostState } from '../shell/host-state.ts';
 
-/** `addedDate` is that of its file. */
-export type IsNewTrack = (row: SearchResultRow, addedDate: string | undefined) => boolean;
+/** The day, as YYYY-MM-DD, since which a song is one of the latest; null: it is none. `addedDate` is that of its file. */
+export type NewTrackDay = (row: SearchResultRow, addedDate: string | undefined) => string | null;
 
-/** Tells of a song whether it is one of the latest, and nobody has sung it or put it on a playlist yet. */
-export const isNewTrack = derived(
+const NONE: readonly never[] = [];
+
+/** Nobody has sung them or put them on a playlist yet, nor another entry of the same recording. */
+export const newTrackDay = derived(
   ({ show, collections, missingMedia, settings }: HostState) => [
+    show?.versions,
     show?.requests,
     collections,
     missingMedia,
     settings.latestTrackDays,
   ],
-  (requests = [], collections, missingMedia, days): IsNewTrack => {
-    const engaged = engagedVersionIds(collections, requests);
+  (versions = NONE, requests = NONE, collections, missingMedia, days): NewTrackDay => {
+    const engaged = new Set<string>();
+    for (const id of engagedVersionIds(collections, requests)) {
+      const { source } = byId.find(versions, id) ?? {};
+      engaged.add(resultIdentity({ id, ...(source && { source }) }));
+    }
     return (row, addedDate) =>
-      !engaged.has(row.id) && !missingMedia.has(row.id) && latestTrackDay(row, addedDate, days, Date.now()) !== null;
+      engaged.has(resultIdentity(row)) || missingMedia.has(row.id)
+        ? null
+        : latestTrackDay(row, addedDate, days, Date.now());
   },
 );

@@ -17,7 +17,7 @@ import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import { ColumnHeads } from './column-heads.tsx';
 import { searchedFor } from './library-search.ts';
-import { isNewTrack } from './new-tracks.ts';
+import { newTrackDay } from './new-tracks.ts';
 import { columnTracks } from './result-columns.ts';
 import styles from './results-table.module.css';
 import { queueSong } from './song-actions.ts';
@@ -45,7 +45,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
   const missingMedia = useHostState((current) => current.missingMedia);
   const selectedId = useHostState((current) => current.selectedResultId);
   const isPanelShown = useHostState((current) => current.settings.hostVisiblePanels.library);
-  const isNew = useHostState(isNewTrack);
+  const newDayOf = useHostState(newTrackDay);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const list = useRef<LongListHandle>(null);
 
@@ -133,7 +133,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
               fileNames={fileNames}
               details={known}
               missing={missingMedia.has(row.id)}
-              isNew={isNew(row, known?.dateAdded)}
+              isNew={newDayOf(row, known?.dateAdded) !== null}
               index={index}
               count={rows.length}
               top={top}

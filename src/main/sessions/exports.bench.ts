@@ -1,0 +1,90 @@
+import { mkdtempDisposableSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { largeShow } from '../../../test/fixtures/large-show.ts';
+import type { Report } from '../../../tools/bench.ts';
+import { exports } from '../../bridges/exports.ts';
+import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
+import { MAX_PLAYLIST_ENTRIES } from '../../domain/library/playlist-file.ts';
+import { Collections } from '../store/collections.ts';
+import { openShowFile } from '../store/show-file.ts';
+import { type HostTrial, hostTrial } from './exports.fixture.ts';
+import { historyCsv } from './history-csv.ts';
+import { startExports } from './start-exports.ts';
+
+const PERFORMANCES = 10_000;
+const ROUNDS = 5;
+
+/** How long the main loop is held at a stretch, as its own processor time, while files are written and read. */
+export default async function (report: Report): Promise<void> {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'exports-bench-'));
+  const host = hostTrial();
+  try {
+    startExports(host.channels, host.running, host.services);
+    fill(host);
+    let files = 0;
+    host.choose = (title) => join(folder.path, `${title.startsWith('Preview') ? files : ++files}.json`);
+    const whole = processorTime(() => void [...historyCsv(host.running.store.collections.snapshot().history)]);
+    const beside = `the whole table in one piece: ${whole.toFixed(1)} ms`;
+    for (const [name, ask] of [
+      ['the history is written', () => host.ask(exports.exportHistory, { query: 'e', singerId: '' })],
+      ['a playlist is written', () => host.ask(exports.exportPlaylist, KJ_PICKS_ID)],
+      ['a playlist is read and matched', () => host.ask(exports.previewPlaylist)],
+    ] as const) {
+      let longest = 0;
+      for (let round = 0; round < ROUNDS; round += 1) longest = Math.max(longest, await longestStretch(ask));
+      report(`the main loop is held at a stretch while ${name}`, longest, 'ms', beside);
+    }
+  } finally {
+    host.close();
+  }
+}
+
+function fill({ running }: HostTrial): void {
+  const show = largeShow();
+  const songs = show.versions.filter(({ source }) => !source);
+  const fingerprintOf = (index: number) => index.toString(16).padStart(64, '0');
+  const media = songs.map(({ id }, index) => ({ id, path: `/songs/${id}.mp4`, fingerprint: fingerprintOf(index) }));
+  running.store.save(show, media);
+  running.installShowState(show);
+  const picks = songs.filter(({ rating }) => rating === 'clean').slice(0, MAX_PLAYLIST_ENTRIES);
+  const ids = picks.map(({ id }) => id);
+  running.store.importPlaylist({ kind: 'kj' }, ids, [], show.versions);
+  // One by one, each of them would wait for the disk.
+  using db = openShowFile(join(running.profileFolder, 'show.sqlite'), { readOnly: false });
+  const history = new Collections(db, () => {});
+  db.exec('BEGIN');
+  for (let index = 0; index < PERFORMANCES; index += 1) {
+    const { id: versionId = '', title = '', artist = '' } = songs[index] ?? {};
+    const at = new Date(index).toISOString();
+    const song = { generationId: `${index}`, versionId, title, artist, at };
+    history.record({ ...song, singerId: 'zoe', singer: 'Zoë', outcome: 'completed' });
+  }
+  db.exec('COMMIT');
+}
+
+const usedMs = () => {
+  const { user, system } = process.threadCpuUsage();
+  return (user + system) / 1000;
+};
+
+function processorTime(work: () => void): number {
+  const start = usedMs();
+  work();
+  return usedMs() - start;
+}
+
+async function longestStretch(work: () => Promise<unknown>): Promise<number> {
+  let longest = 0;
+  let last = usedMs();
+  const look = () => {
+    const now = usedMs();
+    longest = Math.max(longest, now - last);
+    last = now;
+    next = setImmediate(look);
+  };
+  let next = setImmediate(look);
+  await work();
+  clearImmediate(next);
+  return Math.max(longest, usedMs() - last);
+}

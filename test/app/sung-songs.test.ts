@@ -72,7 +72,6 @@ test('a song that was paused and sought in stands once in its report, and in the
   const refused = exportAll();
   await nameFile(host, table);
   await find(host, 'Replace', 'button');
-  await host.screenshot({ path: '/tmp/exports-replace.png' });
   await click(host, 'Replace', 'button');
   expect(await refused).toEqual({ status: 'already-exists' });
   expect(statSync(table).mtimeMs).toBe(mtimeMs);

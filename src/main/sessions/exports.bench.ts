@@ -8,9 +8,9 @@ import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import { MAX_PLAYLIST_ENTRIES } from '../../domain/library/playlist-file.ts';
 import { Collections } from '../store/collections.ts';
 import { openShowFile } from '../store/show-file.ts';
+import { serveExports } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 import { historyCsv } from './history-csv.ts';
-import { startExports } from './start-exports.ts';
 
 const PERFORMANCES = 10_000;
 const ROUNDS = 5;
@@ -20,7 +20,7 @@ export default async function (report: Report): Promise<void> {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'exports-bench-'));
   const host = hostTrial();
   try {
-    startExports(host.channels, host.running, host.services);
+    serveExports(host.channels, host.running, host.services);
     fill(host);
     let files = 0;
     host.choose = (title) => join(folder.path, `${title.startsWith('Preview') ? files : ++files}.json`);

@@ -172,7 +172,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       return alive && placement.now().state === 'minimized' && !hiddenByUs;
     },
     get focused() {
-      return window.visible && facts.focused;
+      return window.visible && facts.focused && !destroying;
     },
     get fullscreen() {
       return alive && placement.now().state === 'fullscreen';

@@ -49,8 +49,8 @@ export function createWindows({
 }: WindowsOptions): Windows {
   const windows = new Map<AppWindow, PlatformWindow>();
   const factsChanged = createSignal<WindowFacts>(reportFault);
-  /** What the pages report comes a moment late, and a window that closes reports nothing. */
-  let focused: AppWindow | null = null;
+  /** The last one that was given the keyboard. What the pages report of it comes a moment late. */
+  let given: AppWindow | null = null;
   let lastWindow = 0;
   let lastPage = 0;
   let closing = false;
@@ -83,8 +83,6 @@ export function createWindows({
   layer.handle('window:facts', (window, value) => {
     const facts = parseFacts(value);
     windows.get(window)?.takeFacts(facts);
-    if (window.focused) focused = window;
-    else if (focused === window) focused = null;
     factsChanged.emit(facts);
   });
   layer.handle('window:key', (window, value) => windows.get(window)?.events.keyPressed.emit(parseKey(value)));
@@ -117,9 +115,12 @@ export function createWindows({
         },
       });
     },
-    focusedWindow: () => (focused?.visible ? focused : null),
+    focusedWindow() {
+      const last = given?.visible ? given : null;
+      return last?.focused ? last : (each().find(({ window }) => window.focused)?.window ?? last);
+    },
     focusGiven(window) {
-      focused = window;
+      given = window;
     },
   };
 

@@ -1,15 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, randomUUID } from 'node:crypto';
-import {
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  realpathSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { readFileSync, readlinkSync, realpathSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -52,18 +43,6 @@ export async function waitForFreeProfile(browserFolder: string): Promise<void> {
     if (performance.now() > deadline) process.kill(holder.processId, 'SIGKILL');
     await wait(50);
   }
-}
-
-/** What the browser has no switch for. Once it has run it keeps these preferences by itself. */
-export function writeFirstPreferences(browserFolder: string): void {
-  const file = join(browserFolder, 'Default/Preferences');
-  if (existsSync(file)) return;
-  const preferences = {
-    // On Linux the browser's own colours then come from the theme too, instead of its usual white.
-    extensions: { theme: { system_theme: 1 } },
-  };
-  mkdirSync(join(browserFolder, 'Default'), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }
 
 /** The lock is a link to "COMPUTER-PROCESS". Windows has none: there the system itself frees the profile. */

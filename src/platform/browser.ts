@@ -6,7 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { browserPlaces } from '../shared/browser-places.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { giveWindowsColour } from './browser-colours.ts';
-import { waitForFreeProfile, writeFirstPreferences } from './browser-profile.ts';
+import { writePreferences } from './browser-preferences.ts';
+import { waitForFreeProfile } from './browser-profile.ts';
 import { connectDevtools, type Devtools, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer, type StartPage, startPageAddress } from './page-server.ts';
@@ -115,7 +116,7 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   await waitForFreeProfile(options.browserFolder);
-  writeFirstPreferences(options.browserFolder);
+  writePreferences(options.browserFolder);
   const child = spawn(program, browserArguments(options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.

@@ -78,7 +78,8 @@ const byMouse: NightHands = {
     const field = await host.waitForSelector('[aria-label="Search library"]');
     await field?.click({ count: 3 });
     await searchFor(host, title);
-    await host.locator('[aria-label="Songs"] [role=option]').click({ count: 2 });
+    // On the title: the artist is a link.
+    await host.locator('[aria-label="Songs"] [role=option]').click({ count: 2, offset: { x: 20, y: 20 } });
     await host.waitForSelector('dialog select:focus');
     await host.keyboard.type(singer);
     await isChosen(host, singer);
@@ -174,7 +175,7 @@ const inWindow = (host: Page): Promise<Night> =>
   host.evaluate(() => {
     const textOf = (selector: string) => document.querySelector(selector)?.textContent ?? '';
     const turns = [...document.querySelectorAll('aside [role=option]')].map((row) =>
-      Array.from(row.querySelectorAll('[dir=auto]'), ({ textContent }) => textContent).join(': '),
+      Array.from(row.querySelectorAll('bdi, [dir=auto]'), ({ textContent }) => textContent).join(': '),
     );
     const song = textOf('[aria-label="Playback controls"] strong');
     return { stage: `${textOf('header [role=status]')}: ${song}`, queue: turns };

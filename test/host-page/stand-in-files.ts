@@ -1,4 +1,5 @@
 import { type ImportJobProgress, type LibraryFileResult, library } from '../../src/bridges/library.ts';
+import { type LyricPairImportProgress, lyricPairs } from '../../src/bridges/lyric-pairs.ts';
 import type { HostActionResult } from '../../src/bridges/show.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
@@ -65,6 +66,15 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
     return { ok: true, notice: `${ids.length} songs removed from the library. Files were kept.` };
   });
 
+  let pair: LyricPairImportProgress | Error | null = null;
+  answer(lyricPairs.cdg.status, () => {
+    if (pair instanceof Error) throw pair;
+    return pair;
+  });
+  answer(lyricPairs.cdg.cancel, () => {
+    throw new Error('No.');
+  });
+
   let last: ImportJobProgress | null = null;
   answer(library.imports.status, () => last);
   answer(library.imports.cancel, () => false);
@@ -83,6 +93,11 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
     /** For tests: two files of five are missing. */
     loseFiles() {
       filesAreLost = true;
+    },
+    /** For tests: how far the import of a pair is. Null: nobody can tell. */
+    tellPairImport(change: Partial<LyricPairImportProgress> | null) {
+      const begun = { id: 'pair', phase: 'preparing', name: 'Fog.cdg', seconds: 0, message: '' } as const;
+      pair = change ? { ...begun, ...change } : new Error('Nobody knows.');
     },
     /** For tests: how far an import is. */
     tellImport(change: Partial<ImportJobProgress>) {

@@ -5,6 +5,7 @@ import { Region } from '../../components/region.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHostState } from '../host.ts';
 import { ImportProgress } from '../library/files/import-progress.tsx';
+import { KaraokePairImport } from '../library/files/karaoke-pair-import.tsx';
 import { Transport } from '../playback/transport.tsx';
 import type { HostState } from './host-state.ts';
 import { Notifications } from './notifications.tsx';
@@ -72,6 +73,7 @@ function Regions() {
       <main className={styles.main} hidden={!panels.library}>
         <div className={styles.progress}>
           <Region fallback={FAILED}>
+            <KaraokePairImport />
             <ImportProgress />
           </Region>
         </div>

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ImportJobProgress } from '../../../../../src/bridges/library.ts';
+import type { LyricPairImportProgress } from '../../../../../src/bridges/lyric-pairs.ts';
 import { type OpenHostPage, openHostPage } from '../../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -117,4 +118,21 @@ test('song details: tags that cannot be kept are refused before anything is save
     'singalong, Late night',
     '',
   ]);
+});
+
+test('an import of a pair is seen until its last word, and a status that could not be read only until the next one', async () => {
+  const { page, load } = host;
+  await load(START);
+  const tell = (progress: Partial<LyricPairImportProgress> | null) =>
+    page.evaluate(`tellPairImport(${JSON.stringify(progress)})`);
+  const shows = (text: string) =>
+    expect.poll(() => texts(page, 'main [aria-label="Karaoke pair import"]')).toEqual(text ? [text] : []);
+  await tell({ phase: 'converting', seconds: 12.7 });
+  await shows('Fog.cdg · converting · 12s convertedCancel import');
+  await press(page, 'Cancel import');
+  await shows('Fog.cdg · converting · 12s convertedCancel importCould not cancel the karaoke pair import.');
+  await tell(null);
+  await page.waitForSelector('main ::-p-text(Could not read karaoke pair import status.)');
+  await tell({ phase: 'completed', message: 'Already in the library.' });
+  await shows('Already in the library.');
 });

@@ -79,8 +79,8 @@ export async function findCdgPair(selected: string): Promise<LyricPair> {
 
 /** The files of its folder that have the name of the chosen one, itself included, whatever their kinds. */
 async function matchingSiblings(selected: string): Promise<readonly string[]> {
-  const names = await readdir(dirname(selected));
-  return names.filter((name) => stemOf(name) === stemOf(selected));
+  const stem = stemOf(basename(selected));
+  return (await readdir(dirname(selected))).filter((name) => stemOf(name) === stem);
 }
 
 async function isFileWithin(path: string, limit: number): Promise<boolean> {
@@ -88,8 +88,10 @@ async function isFileWithin(path: string, limit: number): Promise<boolean> {
   return status.isFile() && status.size >= 1 && status.size <= limit;
 }
 
-function stemOf(path: string): string {
-  return basename(path, extname(path)).toLowerCase();
+/** Quick: a folder can hold tens of thousands of files, and is searched for each pair. */
+function stemOf(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return (dot > 0 ? name.slice(0, dot) : name).toLowerCase();
 }
 
 export function extensionOf(path: string): string {

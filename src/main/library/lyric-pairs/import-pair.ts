@@ -9,9 +9,12 @@ import { hashImportFile, ImportFileError } from '../import/hash-import-file.ts';
 import type { ImportLibrary, ImportSettings } from '../import/import-batch.ts';
 import { failureMessage } from '../import/import-failure.ts';
 import { namedAsVideo } from '../named-as-video.ts';
+import { convertCdg } from './convert-cdg.ts';
+import { convertLrc } from './convert-lrc.ts';
 import type { BackdropFingerprints } from './lyric-backdrop.ts';
+import type { PairStaging } from './pair-staging.ts';
 import { clearFolder, type PairSources, type PairTrack, type PairTracks, TRACK } from './pair-tracks.ts';
-import { type StagedPair, stagePair } from './stage-pair.ts';
+import type { StagedPair } from './stage-pair.ts';
 
 export interface ChosenPair {
   /** One of its files, or the ZIP that holds it. */
@@ -26,6 +29,7 @@ export interface ChosenPair {
 
 export interface PairImportParts {
   readonly tracks: PairTracks;
+  readonly staging: PairStaging;
   readonly backdrops: BackdropFingerprints;
   readonly library: ImportLibrary;
 }
@@ -79,11 +83,11 @@ export class PairJob {
   }
 
   async #import(): Promise<PairOutcome> {
-    const { tracks, backdrops } = this.#parts;
+    const { tracks, staging, backdrops } = this.#parts;
     const { selected, backdrop } = this.#pair;
     const folder = await tracks.createFolder();
     this.#folder = folder;
-    const staged = await stagePair(selected, folder.path, this.#signal);
+    const staged = await staging.stage({ selected, folder: folder.path }, this.#signal);
     const sources = {
       audio: staged.audioFingerprint,
       lyrics: staged.lyricsFingerprint,
@@ -105,9 +109,10 @@ export class PairJob {
     return fingerprint === track.fingerprint ? track : null;
   }
 
-  async #render(folder: OwnFolder, { audio, lyrics, convert }: StagedPair, sources: PairSources): Promise<PairTrack> {
+  async #render(folder: OwnFolder, { audio, lyrics, kind }: StagedPair, sources: PairSources): Promise<PairTrack> {
     const output = join(folder.path, 'converting.mp4');
     const { backdrop } = this.#pair;
+    const convert = kind === 'cdg' ? convertCdg : convertLrc;
     await convert({ audio, lyrics, output, backdrop }, this.#signal, (seconds) => this.#tell({ seconds }));
     this.#signal.throwIfAborted();
     await this.#tell({ phase: 'importing' });

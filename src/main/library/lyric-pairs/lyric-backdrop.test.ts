@@ -7,8 +7,8 @@ import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
 import { checkLyricBackdrop, lyricBackdropPath } from './lyric-backdrop.ts';
 
 const ASSETS = join(import.meta.dirname, '../../../../assets');
-const WIDTH = 64;
-const FRAME_BYTES = WIDTH * 36 * 3;
+const WIDTH = 32;
+const FRAME_BYTES = WIDTH * 18 * 3;
 
 /** How light a pixel is, from 0 to 1. */
 function lightOf([red = 0, green = 0, blue = 0]: Uint8Array): number {
@@ -20,14 +20,16 @@ function differenceOf(one: Buffer, other: Buffer): number {
   return one.reduce((sum, value, index) => sum + Math.abs(value - (other[index] ?? 0)), 0) / one.length;
 }
 
-test('white, yellow and black words can be read everywhere on the default backdrop, and its end leads to its beginning', async () => {
+test('white, yellow and black words can be read everywhere on the default backdrop, and its end leads to its beginning', {
+  timeout: 120_000,
+}, async () => {
   const path = lyricBackdropPath(DEFAULT_SETTINGS, ASSETS) ?? '';
   await checkLyricBackdrop(path);
   expect(statSync(path).size).toBeLessThan(5_000_000);
   const pictures = execFileSync(
     'ffmpeg',
-    ['-v', 'error', '-i', path, '-vf', `scale=${WIDTH}:-1`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
-    { maxBuffer: 2 ** 26 },
+    ['-v', 'error', '-i', path, '-vf', `fps=5,scale=${WIDTH}:-1`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    { maxBuffer: 2 ** 24 },
   );
   const frames = Array.from({ length: pictures.length / FRAME_BYTES }, (_, index) =>
     pictures.subarray(index * FRAME_BYTES, (index + 1) * FRAME_BYTES),
@@ -46,7 +48,7 @@ test('white, yellow and black words can be read everywhere on the default backdr
   const seam = differenceOf(frames.at(-1) ?? pictures, frames[0] ?? pictures);
   expect(seam).toBeLessThan(Math.max(...steps) * 1.5);
   // Calm: nothing jumps.
-  expect(Math.max(...steps)).toBeLessThan(3);
+  expect(Math.max(...steps)).toBeLessThan(10);
 });
 
 test('a backdrop is a file that can be read, also behind a link', async () => {

@@ -102,19 +102,22 @@ test('a pair becomes a song once, named after its file, and its sources stay as 
   expect(tracks()).toHaveLength(3);
 });
 
-test('a cancelled conversion leaves nothing, within a second', async () => {
-  writeTone(songs('long.mp3'), 600);
-  writeFileSync(songs('long.lrc'), '[00:00]Hey');
-  trial.choose = () => [songs('long.lrc')];
-  const started = await imports.choose();
-  await vi.waitUntil(() => tracks().some((name) => String(name).endsWith('converting.mp4')), PATIENCE);
-  expect(imports.cancel('another')).toBe(false);
-  expect(imports.cancel(started?.id ?? '')).toBe(true);
-  await vi.waitUntil(() => !underWay.has('import'), { timeout: 1000, interval: 10 });
-  expect(imports.status()).toMatchObject({ phase: 'cancelled', message: 'Import cancelled.' });
-  expect(tracks()).toEqual([]);
-  expect(imports.cancel(started?.id ?? '')).toBe(false);
-});
+test.each(['lyrics.lrc', 'converting.mp4'])(
+  'cancelled as soon as there is a %s, nothing stays for a second',
+  async (file) => {
+    writeTone(songs('long.mp3'), 600);
+    writeFileSync(songs('long.lrc'), '[00:00]Hey');
+    trial.choose = () => [songs('long.lrc')];
+    const started = await imports.choose();
+    await vi.waitUntil(() => tracks().some((name) => String(name).endsWith(file)), { ...PATIENCE, interval: 1 });
+    expect(imports.cancel('another')).toBe(false);
+    expect(imports.cancel(started?.id ?? '')).toBe(true);
+    await vi.waitUntil(() => !underWay.has('import'), { timeout: 1000, interval: 10 });
+    expect(imports.status()).toMatchObject({ phase: 'cancelled', message: 'Import cancelled.' });
+    expect(tracks()).toEqual([]);
+    expect(imports.cancel(started?.id ?? '')).toBe(false);
+  },
+);
 
 test('what a killed run has left goes at the next start, but no finished video', async () => {
   const library = join(trial.folder, 'cdg-library');

@@ -10,6 +10,7 @@ import type { LibraryRunning } from '../library-running.ts';
 import { LYRIC_FILE_EXTENSIONS } from './find-pair.ts';
 import { type ChosenPair, type PairImportParts, PairJob } from './import-pair.ts';
 import { BackdropFingerprints, checkLyricBackdrop, lyricBackdropPath } from './lyric-backdrop.ts';
+import { PairStaging } from './pair-staging.ts';
 import { PairTracks } from './pair-tracks.ts';
 
 /** Songs whose lyrics are no video: chosen one by one, or met by an import of many files. */
@@ -26,6 +27,7 @@ export class LyricPairImport {
     this.#underWay = underWay;
     this.#parts = {
       tracks: new PairTracks(running),
+      staging: new PairStaging(),
       backdrops: new BackdropFingerprints(),
       library: importLibrary(running),
     };

@@ -2,9 +2,6 @@ import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { Refusal } from '../../../shared/refusal.ts';
 import { PACKET_BYTES } from './cdg-alpha-mask.ts';
-import { convertCdg } from './convert-cdg.ts';
-import { convertLrc } from './convert-lrc.ts';
-import type { ConvertPair } from './convert-pair.ts';
 import { copyAsset } from './copy-asset.ts';
 import { extractCdgZip } from './extract-cdg-zip.ts';
 import {
@@ -21,7 +18,7 @@ import {
 export interface StagedPair extends LyricPair {
   readonly audioFingerprint: string;
   readonly lyricsFingerprint: string;
-  readonly convert: ConvertPair;
+  readonly kind: 'cdg' | 'lrc';
   /** Its name tells title and artist. */
   readonly metadataPath: string;
 }
@@ -35,12 +32,12 @@ export async function stagePair(selected: string, folder: string, signal: AbortS
       ...staged,
       audioFingerprint: await copyAsset(audio, staged.audio, AUDIO_LIMIT, signal),
       lyricsFingerprint: await copyAsset(lyrics, staged.lyrics, LRC_LIMIT, signal),
-      convert: convertLrc,
+      kind: 'lrc',
       metadataPath: selected,
     };
   }
   const disc = extensionOf(selected) === '.zip' ? stageZip : stageCdg;
-  const staged = { ...(await disc(selected, folder, signal)), convert: convertCdg };
+  const staged = { ...(await disc(selected, folder, signal)), kind: 'cdg' as const };
   const { size } = await stat(staged.lyrics);
   if (size === 0 || size % PACKET_BYTES !== 0) throw new Refusal('CDG data must contain complete 24-byte packets.');
   return staged;

@@ -88,6 +88,11 @@ export type MediaReviewResult =
   | { readonly status: 'busy' | 'cancelled' }
   | { readonly status: 'completed'; readonly checked: number; readonly issues: readonly MediaReviewIssue[] };
 
+/** What a video's own tags say. Each may be missing. "changed": the file is no longer the one that was imported. */
+export type EmbeddedMetadataResult =
+  | { readonly status: 'ready'; readonly title: string | null; readonly artist: string | null }
+  | { readonly status: 'unsupported' | 'busy' | 'cancelled' | 'changed' | 'tool-missing' | 'unavailable' };
+
 export const library = {
   /** Null: the host gave up choosing. */
   importFiles: request<readonly [kind?: ImportChoice], ImportJobProgress | null>('host:import'),
@@ -123,4 +128,9 @@ export const library = {
   /** The id, a UUID, names the review for cancelling it. */
   reviewMedia: request<readonly [reviewId: string], MediaReviewResult>('host:review-media'),
   cancelMediaReview: request<readonly [reviewId: string], void>('host:cancel-media-review'),
+  /** The second id, a UUID, names the reading for cancelling it. */
+  readEmbeddedMetadata: request<readonly [versionId: string, requestId: string], EmbeddedMetadataResult>(
+    'host:read-embedded-metadata',
+  ),
+  cancelEmbeddedMetadata: request<readonly [requestId: string], void>('host:cancel-embedded-metadata'),
 };

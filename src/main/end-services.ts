@@ -15,6 +15,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   playbackStart: 'at once',
   playbackTimeline: 5_000,
   mediaReview: 'at once',
+  embeddedMetadata: 'at once',
   mediaChecks: 'at once',
   queueDisplay: 'at once',
   karaokeProviders: 12_000,

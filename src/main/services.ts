@@ -3,6 +3,7 @@ import { absentBumperMusic, type BumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
 import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
+import { EmbeddedMetadata } from './library/embedded-metadata.ts';
 import { createMediaReview, type MediaReview } from './library/files/media-review.ts';
 import { createLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
 import { LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
@@ -45,6 +46,7 @@ interface BuiltServices extends PlaybackServices {
   libraryImports: LibraryImports;
   lyricPairImport: LyricPairImport;
   mediaReview: MediaReview;
+  embeddedMetadata: EmbeddedMetadata;
   exports: Exports;
   showReports: ShowReports;
 }
@@ -104,6 +106,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     libraryImports: createLibraryImports(running, underWay, lyricPairImport.conversion),
     lyricPairImport,
     mediaReview: createMediaReview(running),
+    embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     ...createPlaybackServices(running, services, underWay, songFiles),

@@ -1,4 +1,9 @@
-import { type ImportJobProgress, type LibraryFileResult, library } from '../../src/bridges/library.ts';
+import {
+  type EmbeddedMetadataResult,
+  type ImportJobProgress,
+  type LibraryFileResult,
+  library,
+} from '../../src/bridges/library.ts';
 import { type LyricPairImportProgress, lyricPairs } from '../../src/bridges/lyric-pairs.ts';
 import type { HostActionResult } from '../../src/bridges/show.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
@@ -64,6 +69,12 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
     const reply = remove(ids);
     if (!reply.ok) return { ok: false, error: reply.error };
     return { ok: true, notice: `${ids.length} songs removed from the library. Files were kept.` };
+  });
+
+  answer(library.cancelEmbeddedMetadata, () => {});
+  answer(library.readEmbeddedMetadata, (id): EmbeddedMetadataResult => {
+    const title = state().versions.find((version) => version.id === id)?.title;
+    return title ? { status: 'ready', title: `${title} (Karaoke)`, artist: null } : { status: 'unsupported' };
   });
 
   let pair: LyricPairImportProgress | Error | null = null;

@@ -8,8 +8,10 @@ import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import { validState } from '../../domain/show/valid-state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { MediaChecks } from '../media/media-checks.ts';
 import { UnderWay } from '../under-way.ts';
+import { EmbeddedMetadata } from './embedded-metadata.ts';
 import { createMediaReview } from './files/media-review.ts';
 import { createLibraryImports } from './import/library-imports.ts';
 import { type LibraryServices, serveLibrary } from './library-channels.ts';
@@ -30,6 +32,7 @@ beforeEach(() => {
     libraryImports: createLibraryImports(trial.running, underWay, lyricPairImport.conversion),
     lyricPairImport,
     mediaReview: createMediaReview(trial.running),
+    embeddedMetadata: new EmbeddedMetadata(trial.running, fingerprintMedia),
   };
   handlers = new Map();
   const channels = {

@@ -15,13 +15,15 @@ import { LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
 import type { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
-export type LibraryServices = Uses<'libraryImports' | 'lyricPairImport' | 'mediaReview' | 'mediaChecks' | 'underWay'>;
+export type LibraryServices = Uses<
+  'embeddedMetadata' | 'libraryImports' | 'lyricPairImport' | 'mediaReview' | 'mediaChecks' | 'underWay'
+>;
 
 /** The host's own songs. */
 export function serveLibrary(
   channels: WindowChannels,
   running: LibraryRunning,
-  { libraryImports, lyricPairImport, mediaReview, mediaChecks, underWay }: LibraryServices,
+  { embeddedMetadata, libraryImports, lyricPairImport, mediaReview, mediaChecks, underWay }: LibraryServices,
 ): void {
   const operations = new LibraryOperations(running, underWay);
   const metadata = new LibraryMediaMetadata();
@@ -56,6 +58,14 @@ export function serveLibrary(
   channels.serve(library.cancelMediaReview, (id) => {
     if (isReviewId(id)) mediaReview.cancelReview(id);
   });
+  channels.serve(library.readEmbeddedMetadata, (versionId, requestId) =>
+    shortString(versionId) && isUuid(requestId)
+      ? embeddedMetadata.read(versionId, requestId)
+      : { status: 'unsupported' as const },
+  );
+  channels.serve(library.cancelEmbeddedMetadata, (requestId) => {
+    if (isUuid(requestId)) embeddedMetadata.cancel(requestId);
+  });
 }
 
 function serveImports(channels: WindowChannels, { importFiles, job }: LibraryImports): void {
@@ -89,6 +99,10 @@ function isJobId(id: unknown): id is string {
 
 function isReviewId(id: unknown): id is string {
   return typeof id === 'string' && id.length === 36;
+}
+
+function isUuid(id: unknown): id is string {
+  return typeof id === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(id);
 }
 
 function isIdList(ids: unknown): ids is readonly string[] {

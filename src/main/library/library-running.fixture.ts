@@ -7,6 +7,7 @@ import { createInitialState } from '../../domain/show/initial-state.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
 import type { AppWindow } from '../../platform/platform.ts';
+import { createSignal } from '../../platform/signal.ts';
 import { applyCommands } from '../show/apply-commands.ts';
 import { Store } from '../store/store.ts';
 import type { LibraryRunning } from './library-running.ts';
@@ -36,7 +37,7 @@ export function libraryTrial(): LibraryTrial {
   const database = join(folder, 'show.sqlite');
   let store = new Store(database);
   const first = async () => trial.choose()?.[0] ?? null;
-  const hostWindow = {} as AppWindow;
+  const hostWindow = { closed: createSignal<void>(() => {}) } as Partial<AppWindow> as AppWindow;
   const trial: LibraryTrial = {
     folder,
     state: createInitialState('show', 'epoch'),

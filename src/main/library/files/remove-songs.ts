@@ -1,4 +1,4 @@
-import { basename, dirname, isAbsolute, relative, sep } from 'node:path';
+import { basename, dirname, isAbsolute } from 'node:path';
 import type { LibraryFileResult, LocalMediaRemoval } from '../../../bridges/library.ts';
 import type { MessageBox } from '../../../platform/dialogs.ts';
 import type { AppWindow } from '../../../platform/platform.ts';
@@ -7,6 +7,7 @@ import { HOST } from '../../show/apply-commands.ts';
 import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { localSong } from '../local-song.ts';
+import { isInside } from './is-inside.ts';
 
 interface SelectedSong {
   readonly id: string;
@@ -95,13 +96,6 @@ function localMediaSelection(
       return localSong(state, id) && (isInside(folder, path) || (sourcePath !== null && isInside(folder, sourcePath)));
     })
     .map(({ id, path }) => ({ id, path }));
-}
-
-/** At any depth. */
-function isInside(folder: string, path: string): boolean {
-  if (!isAbsolute(path)) return false;
-  const below = relative(folder, path);
-  return below !== '' && below !== '..' && !below.startsWith(`..${sep}`) && !isAbsolute(below);
 }
 
 function confirmation(count: number, folder: string | null, title: string): MessageBox {

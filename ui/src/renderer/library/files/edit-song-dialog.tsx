@@ -8,6 +8,7 @@ import { CheckBox, TextField } from '../../../components/field.tsx';
 import { Note } from '../../../components/signs.tsx';
 import { useHost } from '../../host.ts';
 import { useSubmission } from '../../shell/use-submission.ts';
+import { EmbeddedTags } from './embedded-tags.tsx';
 import { TextArea } from './text-area.tsx';
 
 export function EditSongDialog({ versionId }: { readonly versionId: string }) {
@@ -74,6 +75,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         disabled={saving}
         onChange={(event) => setArtist(event.target.value)}
       />
+      {isLocal && <EmbeddedTags versionId={version.id} disabled={saving} onTitle={setTitle} onArtist={setArtist} />}
       <CheckBox label="Duet" checked={isDuet} disabled={saving} onChange={(event) => setIsDuet(event.target.checked)} />
       {isLocal && (
         <>

@@ -12,7 +12,8 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { startApp } from './start-app.ts';
 
 const PERFORMANCES = 10_000;
-const STARS = 40;
+/** Enough to outlast what the page does at its start. */
+const STARS = 300;
 
 /** From the click on a star until the host page has the playlists and the history that follow from it. */
 export default async function (report: Report): Promise<void> {

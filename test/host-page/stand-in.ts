@@ -5,7 +5,6 @@ import { library } from '../../src/bridges/library.ts';
 import { shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
-import { type CollectionsSnapshot, KJ_PICKS_ID, type PlaylistItem } from '../../src/domain/library/collections.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -18,6 +17,7 @@ import type { ShowState } from '../../src/domain/show/state.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
+import { answerCollections } from './stand-in-collections.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
 import { answerSong } from './stand-in-song.ts';
 
@@ -123,22 +123,7 @@ answer(library.getLibraryFilenames, async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
-let picks: readonly PlaylistItem[] = [];
-const playlists = (): CollectionsSnapshot => ({
-  playlists: [{ id: KJ_PICKS_ID, name: 'KJ Picks', singerId: null }],
-  items: picks,
-  history: [],
-  imported: { playlists: [], items: [] },
-  everPlaylistedVersionIds: picks.map(({ versionId }) => versionId),
-});
-answer(collections.getCollections, playlists);
-answer(collections.mutateCollections, (action) => {
-  if (action.type !== 'add' && action.type !== 'remove') throw new Error('Only picks are kept here.');
-  const { playlistId, versionId } = action;
-  const others = picks.filter((pick) => pick.versionId !== versionId);
-  picks = action.type === 'add' ? [...others, { playlistId, versionId }] : others;
-  return playlists();
-});
+answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);
 answer(library.getLibraryMetadata, async (ids) => {

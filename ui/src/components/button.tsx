@@ -6,7 +6,7 @@ import { Tooltip } from './tooltip.tsx';
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /** One primary button a region or dialog: the main action. */
-  readonly tone?: 'plain' | 'primary' | 'danger';
+  readonly tone?: 'plain' | 'primary' | 'danger' | 'quiet';
 }
 
 export function Button({ tone = 'plain', className, ...rest }: ButtonProps) {

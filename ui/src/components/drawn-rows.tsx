@@ -16,8 +16,11 @@ import { useSteadyRows } from './steady-rows.ts';
 import { findRow, type RowId, type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
 export interface RowFocus {
-  /** Brings the row, or its first control, into view and gives it the focus. Beyond the ends: the first or the last one. */
-  focusRow(index: number): void;
+  /**
+   * Brings the row into view and gives it, or one of its controls, the focus: the first when none is named. Beyond the
+   * ends: the first or the last row.
+   */
+  focusRow(index: number, control?: number): void;
   /** The list no longer keeps a row where it is, until the hand comes back to it. */
   letGo(): void;
 }
@@ -54,13 +57,13 @@ export function DrawnRows({ places, rowId, kept, row, ref, className, ...rest }:
       letGo();
       setLastFocused((last) => last && { index: last.index, id: undefined });
     },
-    focusRow(index) {
+    focusRow(index, control = 0) {
       const wanted = Math.max(0, Math.min(index, places.count - 1));
       focused.current = null;
       flushSync(() => setLastFocused({ index: wanted, id: rowId(wanted) }));
       const element = drawnRow(wanted);
       element?.scrollIntoView({ block: 'nearest' });
-      const target = element?.hasAttribute('tabindex') ? element : element && controlsOf(element)[0];
+      const target = element?.hasAttribute('tabindex') ? element : element && controlsOf(element)[control];
       target?.focus({ preventScroll: true });
     },
   }));
@@ -126,6 +129,6 @@ function focusedControl(list: Element | null, element: EventTarget | null): Focu
 /** A row that has gone still knows its last place. */
 const placeOf = (row: HTMLElement): number => Number(row.dataset.row);
 
-const controlsOf = (row: Element): readonly HTMLElement[] => [
+export const controlsOf = (row: Element): readonly HTMLElement[] => [
   ...row.querySelectorAll<HTMLElement>('button, input, select, [tabindex]'),
 ];

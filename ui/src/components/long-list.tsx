@@ -63,18 +63,8 @@ export function LongList(props: LongListProps) {
 
   const keyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     onKeyDown?.(event);
-    const { key, target, defaultPrevented, ctrlKey, altKey, shiftKey, metaKey } = event;
-    const from = rowOf(target);
-    if (from === null || !isRow(target) || defaultPrevented || ctrlKey || altKey || shiftKey || metaKey) return;
-    const last = places.count - 1;
-    const wanted: Readonly<Record<string, number>> = {
-      ArrowUp: Math.max(0, from - 1),
-      ArrowDown: Math.min(from + 1, last),
-      Home: 0,
-      End: last,
-    };
-    const to = wanted[key];
-    if (to === undefined) return;
+    const to = isRow(event.target) ? rowAfterKey(event, places.count) : null;
+    if (to === null) return;
     event.preventDefault();
     onMove?.(to);
     rows.current?.focusRow(to);
@@ -117,6 +107,20 @@ export function Choice({ index, count, top, chosen, current, style, ...rest }: C
 export function rowOf(target: EventTarget): number | null {
   const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
   return row && Number(row.dataset.row);
+}
+
+/** The place of the row that the key leads to; null: it leads to none. */
+export function rowAfterKey(event: KeyboardEvent, count: number): number | null {
+  const { key, target, defaultPrevented, ctrlKey, altKey, shiftKey, metaKey } = event;
+  const from = rowOf(target);
+  if (from === null || defaultPrevented || ctrlKey || altKey || shiftKey || metaKey) return null;
+  const wanted: Readonly<Record<string, number>> = {
+    ArrowUp: Math.max(0, from - 1),
+    ArrowDown: Math.min(from + 1, count - 1),
+    Home: 0,
+    End: count - 1,
+  };
+  return wanted[key] ?? null;
 }
 
 /** Not a control inside one. */

@@ -107,7 +107,8 @@ function focusedRow(list: HTMLElement, listTop: number, places: RowPlaces): numb
 /** Less than this is the rounding of the scroll position. */
 const VISIBLE_PIXELS = 0.5;
 
-function scrollBy(list: HTMLElement, distance: number, withGaps: boolean): void {
+/** Moves the rows up by so many pixels. With gaps also further than the list can scroll, until `closeGaps`. */
+export function scrollBy(list: HTMLElement, distance: number, withGaps: boolean): void {
   if (Math.abs(distance) < VISIBLE_PIXELS) return;
   const scroller = scrollerOf(list);
   const above = gapAbove(list);
@@ -130,7 +131,7 @@ function scrollBy(list: HTMLElement, distance: number, withGaps: boolean): void 
 
 const gapAbove = (list: HTMLElement): number => Number.parseFloat(list.style.marginTop) || 0;
 
-function closeGaps(list: HTMLElement): void {
+export function closeGaps(list: HTMLElement): void {
   const above = gapAbove(list);
   list.style.marginTop = '';
   list.style.marginBottom = '';

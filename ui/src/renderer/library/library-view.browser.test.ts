@@ -186,6 +186,7 @@ test('the menu of a song opens by mouse and by key, and what it does is done', a
   expect(await page.$$eval('[role=menuitem]:enabled', (items) => items.map((item) => item.textContent))).toEqual([
     'Add to Queue',
     'Play Song Now',
+    'Add to Playlist',
     'From the Same Artist',
     'From the Same Brand',
     'Edit Metadata',

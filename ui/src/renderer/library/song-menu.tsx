@@ -17,7 +17,7 @@ export interface SongMenuProps {
   readonly onClose: () => void;
 }
 
-const ROOM = { width: 240, height: 410 };
+const ROOM = { width: 240, height: 442 };
 
 /** What can be done with one song. */
 export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
@@ -43,6 +43,9 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
       </MenuItem>
       <MenuItem disabled={busy || starting || missing || !persisted} onClick={choose(() => playSongNow(host, id))}>
         Play Song Now
+      </MenuItem>
+      <MenuItem disabled={busy || !persisted} onClick={choose(() => openDialog('addToPlaylist', { versionId: id }))}>
+        Add to Playlist
       </MenuItem>
       <hr />
       <MenuItem

@@ -1,4 +1,5 @@
 import { Region } from '../../components/region.tsx';
+import { AddToPlaylistDialog } from '../collections/add-to-playlist-dialog.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { EditSongDialog } from '../library/files/edit-song-dialog.tsx';
 import { LibraryMediaManager } from '../library/files/library-media-manager.tsx';
@@ -29,7 +30,7 @@ export function OpenDialogs() {
 /** Each dialog by its name in `dialogs.ts`, drawn while it is open. The question comes last: it stands above the others. */
 function Dialogs() {
   const dialogs = useHostState((state) => state.dialogs);
-  const { hostSetup, preferences, saveView, visiblePanels, addToQueue, editRequest, question } = dialogs;
+  const { hostSetup, preferences, saveView, visiblePanels, addToQueue, addToPlaylist, editRequest, question } = dialogs;
   const { editSong, libraryFiles, missingFiles } = dialogs;
   return (
     <>
@@ -38,6 +39,7 @@ function Dialogs() {
       {saveView && <SaveViewDialog />}
       {visiblePanels && <VisiblePanelsDialog />}
       {addToQueue && <AddToQueueDialog {...addToQueue} />}
+      {addToPlaylist && <AddToPlaylistDialog key={addToPlaylist.versionId} {...addToPlaylist} />}
       {editRequest && <EditRequestDialog {...editRequest} />}
       {editSong && <EditSongDialog key={editSong.versionId} {...editSong} />}
       {libraryFiles && <LibraryMediaManager />}

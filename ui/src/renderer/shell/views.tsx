@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { IconName } from '../../components/icon.tsx';
+import { CollectionsView } from '../collections/collections-view.tsx';
 import { LibraryView } from '../library/library-view.tsx';
 import { RequestsView } from '../show/requests-view.tsx';
 import { SingersView } from '../show/singers-view.tsx';
@@ -16,7 +17,7 @@ export interface ViewDescription {
 /** In the order of the sidebar. */
 export const VIEWS: Readonly<Record<View, ViewDescription>> = {
   library: { label: 'Library', icon: 'library', group: 'Workspace', Content: LibraryView },
-  playlists: { label: 'Playlists', icon: 'playlist', group: 'Workspace', Content: null },
+  playlists: { label: 'Playlists', icon: 'playlist', group: 'Workspace', Content: CollectionsView },
   sources: { label: 'Sources', icon: 'globe', group: 'Workspace', Content: null },
   requests: { label: 'Requests', icon: 'inbox', group: 'Host Workspace', Content: RequestsView },
   singers: { label: 'Singers', icon: 'singers', group: 'Host Workspace', Content: SingersView },

@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { Button } from '../../components/button.tsx';
+import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { SelectField } from '../../components/field.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { useSubmission } from '../shell/use-submission.ts';
+import { presentSingers } from '../show/singer-fields.tsx';
+import { changePlaylists } from './change-playlists.ts';
+
+export function AddToPlaylistDialog({ versionId }: { readonly versionId: string }) {
+  const host = useHost();
+  const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
+  const playlists = useHostState(({ collections }) => collections.playlists);
+  const singers = useHostState(presentSingers);
+  const [chosenId, setChosenId] = useState('');
+  const { submitting: saving, problem, submit } = useSubmission();
+  const playlistId = (playlists.find(({ id }) => id === chosenId) ?? playlists[0])?.id;
+  if (!version) return null;
+
+  const close = () => host.closeDialog('addToPlaylist');
+  const add = () => {
+    if (saving || !playlistId) return;
+    void submit(async () => {
+      const isAdded = await changePlaylists(host, { type: 'add', playlistId, versionId });
+      if (!isAdded) throw new Error('Could not add the song.');
+      close();
+    });
+  };
+  const { title, artist } = version;
+  return (
+    <Dialog
+      title="Add to Playlist"
+      subject={
+        <>
+          <strong dir="auto">{title}</strong>
+          {artist && <> · {<bdi>{artist}</bdi>}</>}
+        </>
+      }
+      onCancel={saving ? null : close}
+      onSubmit={add}
+    >
+      {playlists.length === 0 ? (
+        <p>Create a singer playlist in Playlists first.</p>
+      ) : (
+        <SelectField
+          autoFocus
+          label="Playlist"
+          value={playlistId}
+          disabled={saving}
+          onChange={(event) => setChosenId(event.target.value)}
+        >
+          {playlists.map(({ id, name, singerId }) => (
+            <option key={id} value={id}>
+              {singerId === null ? name : `${name} · ${byId.find(singers, singerId)?.name ?? 'Unknown singer'}`}
+            </option>
+          ))}
+        </SelectField>
+      )}
+      <DialogButtons problem={problem}>
+        <Button disabled={saving} onClick={close}>
+          Cancel
+        </Button>
+        <Button type="submit" tone="primary" disabled={saving || !playlistId}>
+          Add Song
+        </Button>
+      </DialogButtons>
+    </Dialog>
+  );
+}

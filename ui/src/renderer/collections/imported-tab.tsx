@@ -1,0 +1,154 @@
+import { type SubmitEvent, useMemo, useState } from 'react';
+import { IMPORTED_OTHER_ID, type ImportedPlaylist } from '../../../../src/domain/library/collections.ts';
+import { compareTexts } from '../../../../src/domain/library/text-order.ts';
+import { TextField } from '../../components/field.tsx';
+import { derived } from '../../components/live-record.ts';
+import { EmptyNote } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { Summary } from '../../components/summary.tsx';
+import { useHostState } from '../host.ts';
+import type { HostState } from '../shell/host-state.ts';
+import { MAX_PLAYLIST_NAME, type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
+import styles from './collections-view.module.css';
+import { EntryList, EntryToggle } from './entry-list.tsx';
+import { ImportedSongs } from './imported-songs.tsx';
+import { importedSongs, songCount, songsOf } from './songs-of-playlists.ts';
+
+/** By name; the songs that belong nowhere else come last. */
+const importedPlaylists = derived(
+  ({ collections }: HostState) => [collections.imported.playlists],
+  (playlists) =>
+    playlists.toSorted((one, other) => {
+      return (
+        Number(one.id === IMPORTED_OTHER_ID) - Number(other.id === IMPORTED_OTHER_ID) ||
+        compareTexts(one.name, other.name)
+      );
+    }),
+);
+
+/** The songs of this computer, each in one of these playlists. */
+export function ImportedTab() {
+  const playlists = useHostState(importedPlaylists);
+  const changes = usePlaylistChanges();
+  const [chosenId, setChosenId] = useState('');
+  const [search, setSearch] = useState('');
+  const [message, setMessage] = useState('');
+  const current = playlists.find(({ id }) => id === chosenId) ?? playlists[0];
+
+  const choose = (id: string) => {
+    setChosenId(id);
+    setMessage('');
+  };
+  const change: PlaylistChanges['change'] = (action) => {
+    if (!changes.locked) setMessage('');
+    return changes.change(action);
+  };
+  return (
+    <section className={styles.tab} aria-label="Imported playlists">
+      <div className={styles.shelf}>
+        <div>
+          <h3>Imported</h3>
+          <NewImportedPlaylist
+            changes={{ ...changes, change }}
+            onCreated={(id) => {
+              choose(id);
+              setSearch('');
+            }}
+          />
+          <TextField
+            type="search"
+            label="Find an imported playlist"
+            value={search}
+            onChange={(event) => setSearch(event.target.value)}
+          />
+          <ImportedPlaylists
+            playlists={playlists}
+            search={search}
+            currentId={current?.id ?? ''}
+            onChoose={(id) => changes.changing || choose(id)}
+          />
+        </div>
+        {current && (
+          <ImportedSongs
+            key={current.id}
+            playlist={current}
+            others={playlists.filter(({ id }) => id !== current.id)}
+            changes={{ ...changes, change }}
+            message={message}
+            onMoved={setMessage}
+          />
+        )}
+      </div>
+    </section>
+  );
+}
+
+interface ImportedPlaylistsProps {
+  readonly playlists: readonly ImportedPlaylist[];
+  readonly search: string;
+  readonly currentId: string;
+  readonly onChoose: (id: string) => void;
+}
+
+function ImportedPlaylists({ playlists, search, currentId, onChoose }: ImportedPlaylistsProps) {
+  const songs = useHostState(importedSongs);
+  const text = search.trim().toLocaleLowerCase();
+  const found = useMemo(
+    () => playlists.filter(({ name }) => name.toLocaleLowerCase().includes(text)),
+    [playlists, text],
+  );
+  if (found.length === 0) {
+    return <EmptyNote>{text ? 'No imported playlists match.' : 'No imported playlists yet.'}</EmptyNote>;
+  }
+  return (
+    <div className={styles.choices}>
+      <EntryList label="Imported playlist list" items={found} idOf={({ id }) => id} chosenId={currentId}>
+        {({ id, name }) => (
+          <EntryToggle
+            title={name}
+            names={[]}
+            facts={[songCount(songsOf(songs, id).length)]}
+            pressed={id === currentId}
+            onClick={() => onChoose(id)}
+          />
+        )}
+      </EntryList>
+    </div>
+  );
+}
+
+interface NewImportedPlaylistProps {
+  readonly changes: PlaylistChanges;
+  readonly onCreated: (id: string) => void;
+}
+
+function NewImportedPlaylist({ changes, onCreated }: NewImportedPlaylistProps) {
+  const [name, setName] = useState('');
+  const isOff = changes.locked || name.trim() === '';
+  const create = async (event: SubmitEvent) => {
+    event.preventDefault();
+    if (isOff) return;
+    const id = `imported-custom-${crypto.randomUUID()}`;
+    if (!(await changes.change({ type: 'create-imported', id, name }))) return;
+    setName('');
+    onCreated(id);
+  };
+  return (
+    <details className={styles.create}>
+      <Summary>Create an imported playlist</Summary>
+      <form noValidate onSubmit={create}>
+        <TextField
+          required
+          label="New playlist name"
+          maxLength={MAX_PLAYLIST_NAME}
+          autoComplete="off"
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+        <SteadyButton type="submit" tone="primary" disabled={isOff}>
+          Create playlist
+        </SteadyButton>
+      </form>
+    </details>
+  );
+}

@@ -1,0 +1,41 @@
+import { useMemo } from 'react';
+import { EmptyNote, Spinner } from '../../components/signs.tsx';
+import { useHost } from '../host.ts';
+import { revealVersion } from '../library/browse-library.ts';
+import { useLatestTracks } from '../library/latest-tracks.ts';
+import { SOURCE_LABELS } from '../library/sources.ts';
+import styles from './collections-view.module.css';
+import { Entry, EntryButton, EntryList } from './entry-list.tsx';
+
+export function LatestTracksTab() {
+  const host = useHost();
+  const { tracks, loading } = useLatestTracks();
+  const groups = useMemo(() => [...Map.groupBy(tracks, ({ song }) => song.resultProvider)], [tracks]);
+  return (
+    <section className={styles.tab} aria-label="Latest Tracks">
+      <div className={styles.list}>
+        {groups.map(([source, songs]) => (
+          <section key={source} className={styles.source} aria-label={SOURCE_LABELS[source]}>
+            <h3>{SOURCE_LABELS[source]}</h3>
+            <EntryList items={songs} idOf={({ song }) => song.id}>
+              {({ song: { id, title, artist }, date }) => (
+                <Entry title={title} names={[artist || 'Unknown artist']} facts={[date]}>
+                  <EntryButton aria-label={`Find ${title} in Song Library`} onClick={() => revealVersion(host, id)}>
+                    Find in Library
+                  </EntryButton>
+                </Entry>
+              )}
+            </EntryList>
+          </section>
+        ))}
+        {loading && (
+          <p className={styles.reading} role="status">
+            <Spinner />
+            Checking recent tracks…
+          </p>
+        )}
+        {!loading && tracks.length === 0 && <EmptyNote>No new tracks found.</EmptyNote>}
+      </div>
+    </section>
+  );
+}

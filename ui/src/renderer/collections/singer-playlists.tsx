@@ -1,0 +1,105 @@
+import { type SubmitEvent, useMemo } from 'react';
+import { compareTexts } from '../../../../src/domain/library/text-order.ts';
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { SelectField, TextField } from '../../components/field.tsx';
+import { derived } from '../../components/live-record.ts';
+import { EmptyNote } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { Summary } from '../../components/summary.tsx';
+import { useHostState } from '../host.ts';
+import type { HostState } from '../shell/host-state.ts';
+import { presentSingers } from '../show/singer-fields.tsx';
+import { MAX_PLAYLIST_NAME, usePlaylistChanges } from './change-playlists.ts';
+import styles from './collections-view.module.css';
+import { EntryList, EntryToggle } from './entry-list.tsx';
+import type { TabProps } from './page-state.ts';
+import { playlistSizes, songCount } from './songs-of-playlists.ts';
+
+/** By name. Singers who were removed from the show keep theirs. */
+const singerPlaylists = derived(
+  ({ show, collections }: HostState) => [show?.singers ?? [], collections.playlists],
+  (singers, playlists) =>
+    playlists
+      .flatMap(({ id, name, singerId }) => {
+        if (singerId === null) return [];
+        const singer = byId.find(singers, singerId)?.name ?? 'Unknown singer';
+        return { id, name, singer, searched: `${name} ${singer}`.toLocaleLowerCase() };
+      })
+      .sort((one, other) => compareTexts(one.name, other.name) || compareTexts(one.singer, other.singer)),
+);
+
+export function SingerPlaylists({ page, change }: TabProps) {
+  const all = useHostState(singerPlaylists);
+  const sizes = useHostState(playlistSizes);
+  const search = page.playlistSearch.trim().toLocaleLowerCase();
+  const found = useMemo(() => all.filter(({ searched }) => searched.includes(search)), [all, search]);
+  return (
+    <div>
+      <NewPlaylist page={page} change={change} />
+      <TextField
+        type="search"
+        label="Find a playlist"
+        placeholder="Playlist or singer"
+        value={page.playlistSearch}
+        onChange={(event) => change({ playlistSearch: event.target.value })}
+      />
+      {found.length === 0 ? (
+        <EmptyNote>{search ? 'No playlists match.' : 'No singer playlists yet.'}</EmptyNote>
+      ) : (
+        <div className={styles.choices}>
+          <EntryList label="Singer playlists" items={found} idOf={({ id }) => id} chosenId={page.playlistId}>
+            {({ id, name, singer }) => (
+              <EntryToggle
+                title={name}
+                names={[singer]}
+                facts={[songCount(sizes.get(id) ?? 0)]}
+                pressed={id === page.playlistId}
+                onClick={() => change({ playlistId: id })}
+              />
+            )}
+          </EntryList>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function NewPlaylist({ page, change }: TabProps) {
+  const singers = useHostState(presentSingers);
+  const changes = usePlaylistChanges();
+  // He may have left the show since he was chosen.
+  const singerId = singers.some(({ id }) => id === page.newSingerId) ? page.newSingerId : '';
+  const name = page.newName.trim();
+  const isOff = changes.locked || singerId === '' || name === '';
+  const create = async (event: SubmitEvent) => {
+    event.preventDefault();
+    if (isOff) return;
+    const id = crypto.randomUUID();
+    if (await changes.change({ type: 'create', id, name, singerId })) change({ playlistId: id, newName: '' });
+  };
+  return (
+    <details className={styles.create}>
+      <Summary>Create a playlist</Summary>
+      <form noValidate onSubmit={create}>
+        <SelectField label="Singer" value={singerId} onChange={(event) => change({ newSingerId: event.target.value })}>
+          <option value="">Choose a singer</option>
+          {singers.map((singer) => (
+            <option key={singer.id} value={singer.id}>
+              {singer.name}
+            </option>
+          ))}
+        </SelectField>
+        <TextField
+          label="New playlist name"
+          maxLength={MAX_PLAYLIST_NAME}
+          autoComplete="off"
+          value={page.newName}
+          onChange={(event) => change({ newName: event.target.value })}
+        />
+        <SteadyButton type="submit" tone="primary" disabled={isOff}>
+          Create playlist
+        </SteadyButton>
+      </form>
+    </details>
+  );
+}

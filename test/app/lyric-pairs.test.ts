@@ -33,7 +33,7 @@ test(
   patiently,
   async () => {
     mkdirSync(join(home, 'Discs'));
-    writeTone(join(home, 'Discs/Ida Pell - Fog.mp3'), 3);
+    writeTone(join(home, 'Discs/Ida Pell - Fog.mp3'), 1.5);
     const steps = [
       {
         at: 0,
@@ -43,9 +43,9 @@ test(
         ],
       },
       { at: 0, fill: 0 },
-      { at: 0.5, colour: 1, column: 20, row: 7, columns: 10, rows: 4 },
+      { at: 0.3, colour: 1, column: 20, row: 7, columns: 10, rows: 4 },
     ] as const;
-    writeFileSync(join(home, 'Discs/Ida Pell - Fog.cdg'), cdgDisc(3, steps));
+    writeFileSync(join(home, 'Discs/Ida Pell - Fog.cdg'), cdgDisc(1.5, steps));
     writeTone(join(home, 'Discs/Long.mp3'), 1200);
     writeFileSync(join(home, 'Discs/Long.lrc'), '[00:00]Hey');
     prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: {} });
@@ -68,7 +68,7 @@ test(
       () => {
         const video = document.querySelector('video');
         const drawing = new OffscreenCanvas(64, 36).getContext('2d', { willReadFrequently: true });
-        if (!video || !drawing || video.currentTime < 1) return null;
+        if (!video || !drawing || video.currentTime < 0.8) return null;
         drawing.drawImage(video, 0, 0, 64, 36);
         return [32, 10].map((column) => [...drawing.getImageData(column, 18, 1, 1).data.subarray(0, 3)]);
       },

@@ -216,6 +216,23 @@ test('a pair of lyrics and audio is converted once, and only where conversion ex
   expect(resultsOf(plain)).toEqual({ 'A.cdg': { outcome: 'failed', message: 'Choose an MP4 video file.' } });
 });
 
+test('videos before a pair are in the library before its conversion begins', async () => {
+  makeVideo(inFolder('a.mp4'), 'red');
+  const conversion: ImportConversion = {
+    selectedExtensions: ['cdg'],
+    async convert({ beforeConverting, settings }) {
+      await beforeConverting();
+      expect(trial.state.versions).toMatchObject([{ title: 'a' }]);
+      expect(settings).toBe(SETTINGS);
+      return { outcome: 'duplicate', needsReview: false };
+    },
+  };
+  const job = importJob(conversion);
+  job.start('files', [inFolder('a.mp4'), inFolder('b.cdg')], SETTINGS);
+  await job.wait();
+  expect(job.snapshot()).toMatchObject({ imported: 1, duplicates: 1 });
+});
+
 test('results are read page by page', async () => {
   const job = importJob();
   const names = Array.from({ length: 30 }, (_, index) => `${index}.txt`);

@@ -7,8 +7,13 @@ import { convertCdg } from './convert-cdg.ts';
 import { convertLrc } from './convert-lrc.ts';
 import { cdgDisc, writeTone } from './pairs.fixture.ts';
 
-/** Conversions get only what the rest of the computer leaves them. */
-vi.setConfig({ testTimeout: 300_000 });
+// A busy computer would hold up the tests for minutes.
+vi.mock(import('../../../machine/process-groups.ts'), async (original) => ({
+  ...(await original()),
+  lowerPriority() {},
+}));
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const { signal } = new AbortController();
 const folder = mkdtempSync(join(tmpdir(), 'convert-'));

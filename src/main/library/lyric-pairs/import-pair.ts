@@ -87,12 +87,9 @@ export class PairJob {
     const { selected, backdrop } = this.#pair;
     const folder = await tracks.createFolder();
     this.#folder = folder;
+    const behind = backdrop === null ? null : await backdrops.of(backdrop, this.#signal);
     const staged = await staging.stage({ selected, folder: folder.path }, this.#signal);
-    const sources = {
-      audio: staged.audioFingerprint,
-      lyrics: staged.lyricsFingerprint,
-      backdrop: backdrop && (await backdrops.of(backdrop, this.#signal)),
-    };
+    const sources = { audio: staged.audioFingerprint, lyrics: staged.lyricsFingerprint, backdrop: behind };
     const earlier = await this.#madeEarlier(sources);
     if (earlier) return this.#commit(earlier, staged.metadataPath);
 

@@ -1,4 +1,4 @@
-import { open, realpath } from 'node:fs/promises';
+import { open, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { type FileIdentity, identityOf, sameIdentity } from '../../../machine/file-identity.ts';
@@ -27,9 +27,12 @@ export async function checkLyricBackdrop(path: string): Promise<void> {
 
 async function identityOfBackdrop(path: string): Promise<FileIdentity> {
   try {
-    await using file = await open(path);
-    const identity = identityOf(await file.stat({ bigint: true }));
-    if (identity !== null && identity.size > 0) return identity;
+    // Opening a pipe could take for ever.
+    const identity = identityOf(await stat(path, { bigint: true }));
+    if (identity !== null && identity.size > 0) {
+      await (await open(path)).close();
+      return identity;
+    }
   } catch {
     // The host reads the same of every backdrop that doesn't do.
   }

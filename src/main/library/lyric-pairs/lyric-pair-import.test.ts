@@ -11,9 +11,14 @@ import { makeVideo } from '../video.fixture.ts';
 import { LyricPairImport } from './lyric-pair-import.ts';
 import { cdgDisc, writeTone, zipOf } from './pairs.fixture.ts';
 
-/** Conversions get only what the rest of the computer leaves them. */
-const PATIENCE = { timeout: 240_000, interval: 50 };
-vi.setConfig({ testTimeout: 300_000 });
+// A busy computer would hold up the tests for minutes.
+vi.mock(import('../../../machine/process-groups.ts'), async (original) => ({
+  ...(await original()),
+  lowerPriority() {},
+}));
+
+const PATIENCE = { timeout: 100_000, interval: 50 };
+vi.setConfig({ testTimeout: 120_000 });
 
 const WORDS = cdgDisc(1, [
   {

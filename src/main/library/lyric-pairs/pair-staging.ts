@@ -17,7 +17,7 @@ export class PairStaging {
   async stage(request: StagingRequest, signal: AbortSignal): Promise<StagedPair> {
     signal.throwIfAborted();
     clearTimeout(this.#idle);
-    const thread = this.#waiting ?? new Worker(new URL('./staging-worker.ts', import.meta.url));
+    const thread = this.#waiting ?? this.#start();
     this.#waiting = null;
     thread.ref();
     try {
@@ -32,6 +32,16 @@ export class PairStaging {
       if (this.#waiting !== thread) await thread.terminate();
       throw error;
     }
+  }
+
+  #start(): Worker {
+    const thread = new Worker(new URL('./staging-worker.ts', import.meta.url));
+    // Whoever waits for an answer hears of it too.
+    thread.on('error', () => {});
+    thread.on('exit', () => {
+      if (this.#waiting === thread) this.#waiting = null;
+    });
+    return thread;
   }
 
   #keep(thread: Worker): void {

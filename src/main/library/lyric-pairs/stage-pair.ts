@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { Refusal } from '../../../shared/refusal.ts';
 import { PACKET_BYTES } from './cdg-alpha-mask.ts';
 import { copyAsset } from './copy-asset.ts';
@@ -26,35 +26,26 @@ export interface StagedPair extends LyricPair {
 /** Copies what belongs to the chosen file into our folder: ffmpeg reads nothing that may change or lead elsewhere. */
 export async function stagePair(selected: string, folder: string, signal: AbortSignal): Promise<StagedPair> {
   if (await hasLrcLyrics(selected)) {
-    const { audio, lyrics } = await findLrcPair(selected);
-    const staged = { audio: join(folder, `audio${extensionOf(audio)}`), lyrics: join(folder, 'lyrics.lrc') };
-    return {
-      ...staged,
-      audioFingerprint: await copyAsset(audio, staged.audio, AUDIO_LIMIT, signal),
-      lyricsFingerprint: await copyAsset(lyrics, staged.lyrics, LRC_LIMIT, signal),
-      kind: 'lrc',
-      metadataPath: selected,
-    };
+    const staged = await copyPair(await findLrcPair(selected), folder, LRC_LIMIT, signal);
+    return { ...staged, kind: 'lrc', metadataPath: selected };
   }
-  const disc = extensionOf(selected) === '.zip' ? stageZip : stageCdg;
-  const staged = { ...(await disc(selected, folder, signal)), kind: 'cdg' as const };
+  const isZip = extensionOf(selected) === '.zip';
+  const { metadataName, ...staged } = isZip
+    ? await extractCdgZip(selected, folder, signal)
+    : { ...(await copyPair(await findCdgPair(selected), folder, CDG_LIMIT, signal)), metadataName: basename(selected) };
   const { size } = await stat(staged.lyrics);
   if (size === 0 || size % PACKET_BYTES !== 0) throw new Refusal('CDG data must contain complete 24-byte packets.');
-  return staged;
+  return { ...staged, kind: 'cdg', metadataPath: join(dirname(selected), metadataName) };
 }
 
-async function stageZip(selected: string, folder: string, signal: AbortSignal) {
-  const { metadataName, ...staged } = await extractCdgZip(selected, folder, signal);
-  return { ...staged, metadataPath: join(dirname(selected), metadataName) };
-}
-
-async function stageCdg(selected: string, folder: string, signal: AbortSignal) {
-  const { audio, lyrics } = await findCdgPair(selected);
-  const staged = { audio: join(folder, 'audio.mp3'), lyrics: join(folder, 'lyrics.cdg') };
+async function copyPair({ audio, lyrics }: LyricPair, folder: string, lyricsLimit: number, signal: AbortSignal) {
+  const copies = {
+    audio: join(folder, `audio${extensionOf(audio)}`),
+    lyrics: join(folder, `lyrics${extensionOf(lyrics)}`),
+  };
   return {
-    ...staged,
-    audioFingerprint: await copyAsset(audio, staged.audio, AUDIO_LIMIT, signal),
-    lyricsFingerprint: await copyAsset(lyrics, staged.lyrics, CDG_LIMIT, signal),
-    metadataPath: selected,
+    ...copies,
+    audioFingerprint: await copyAsset(audio, copies.audio, AUDIO_LIMIT, signal),
+    lyricsFingerprint: await copyAsset(lyrics, copies.lyrics, lyricsLimit, signal),
   };
 }

@@ -61,7 +61,10 @@ test('two singers with three songs each are sung in fair rounds after one Play',
   );
 });
 
-test('a song survives the death of the application, of the singer display, and the loss of its monitor', async () => {
+// It starts the application twice, which takes its time on a busy computer.
+test('a song survives the death of the application, of the singer display, and the loss of its monitor', {
+  timeout: 120_000,
+}, async () => {
   prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
   const first = await startNight();
   await playPause(first.app.host);

@@ -1,4 +1,5 @@
 import { collections } from './collections.ts';
+import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
 import { library } from './library.ts';
 import { lyricPairs } from './lyric-pairs.ts';
@@ -20,6 +21,7 @@ export const hostBridge = {
   ...library,
   ...lyricPairs,
   ...playback,
+  ...desktopUpdates,
 };
 
 export type HostBridge = Bridge<typeof hostBridge>;

@@ -60,8 +60,8 @@ export async function askService({ signal, redirects, ...question }: ServiceQues
 }
 
 export interface ReplyBounds {
-  /** Such as "application/json". */
-  readonly types: readonly string[];
+  /** Such as "application/json"; null: any, for what proves itself in another way. */
+  readonly types: readonly string[] | null;
   /** In bytes. */
   readonly largest: number;
 }
@@ -82,7 +82,7 @@ export class ServiceReply implements AsyncDisposable {
   /** Hands on the body as it arrives, and waits for whoever takes it. */
   async read({ types, largest }: ReplyBounds, take: (part: Uint8Array) => void | Promise<void>): Promise<void> {
     const type = this.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
-    if (!types.includes(type)) throw new ServiceError('type');
+    if (types && !types.includes(type)) throw new ServiceError('type');
     if (Number(this.headers.get('content-length') ?? 0) > largest) throw new ServiceError('length');
     const parts = this.#body?.values() ?? [];
     let length = 0;

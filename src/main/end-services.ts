@@ -31,10 +31,10 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   lyricPairImport: 12_000,
   sessionFiles: 5_000,
   exports: 5_000,
+  desktopUpdates: 5_000,
   audienceOutput: 'nothing to end',
   bumperMusic: 'nothing to end',
   configurationTransfer: 'nothing to end',
-  desktopUpdates: 'nothing to end',
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
   temporaryMedia: 'nothing to end',
@@ -47,7 +47,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
 };
 
 /** The end of the application is in order whatever becomes of these. */
-const MAY_STAY: readonly (keyof Services)[] = ['localShowPresence', 'lyricPairImport'];
+const MAY_STAY: readonly (keyof Services)[] = ['localShowPresence', 'lyricPairImport', 'desktopUpdates'];
 
 /** Ends all of them at once. Gives the names of those that didn't end well. */
 export async function endServices(

@@ -1,7 +1,7 @@
 import { type AudienceOutput, absentAudienceOutput } from './audience/audience-output.ts';
 import { absentBumperMusic, type BumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
-import { absentDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
+import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { EmbeddedMetadata } from './library/embedded-metadata.ts';
 import { createMediaReview, type MediaReview } from './library/files/media-review.ts';
@@ -49,6 +49,7 @@ interface BuiltServices extends PlaybackServices {
   embeddedMetadata: EmbeddedMetadata;
   exports: Exports;
   showReports: ShowReports;
+  desktopUpdates: DesktopUpdates;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
@@ -69,7 +70,6 @@ interface AbsentServices {
   localControl: LocalControl;
   sessionFiles: SessionFiles;
   configurationTransfer: ConfigurationTransfer;
-  desktopUpdates: DesktopUpdates;
   documentation: Documentation;
 }
 
@@ -92,7 +92,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     localControl: absentLocalControl,
     sessionFiles: absentSessionFiles,
     configurationTransfer: absentConfigurationTransfer,
-    desktopUpdates: absentDesktopUpdates,
     documentation: absentDocumentation,
   };
   const underWay = new UnderWay();
@@ -109,6 +108,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
+    desktopUpdates: createDesktopUpdates(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

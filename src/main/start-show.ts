@@ -9,6 +9,7 @@ import type { ApplicationFacts } from '../platform/application.ts';
 import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
 import { readDeployment, releasePage } from './deployment.ts';
+import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
@@ -172,6 +173,7 @@ async function buildShell(
   );
   parts.menu = menu;
 
+  services.desktopUpdates.open();
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
   serveLibrary(channels, running, services);
@@ -187,6 +189,7 @@ async function buildShell(
   serveExports(channels, running, services);
   services.showReports.open();
   serveShowReports(channels, running, services);
+  serveDesktopUpdates(channels, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

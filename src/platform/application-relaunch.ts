@@ -16,13 +16,20 @@ export interface Relaunch {
 export function startAfterThisProcess(relaunch: Relaunch): void {
   const command =
     relaunch.executable === null
-      ? [process.execPath, ...process.execArgv, process.argv[1] ?? '', ...relaunch.arguments]
-      : [relaunch.executable, ...relaunch.arguments];
-  const starter = spawn(process.execPath, [STARTER, ...command], {
+      ? [process.execPath, STARTER, process.execPath, ...process.execArgv, process.argv[1] ?? '', ...relaunch.arguments]
+      : [...starterOfItsOwn(), relaunch.executable, ...relaunch.arguments];
+  const [program = '', ...programArguments] = command;
+  const starter = spawn(program, programArguments, {
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     windowsHide: true,
   });
   starter.on('error', (error) => console.error('The application could not be started again:', error));
   starter.unref();
+}
+
+/** An AppImage is a drive that goes with its process, and our own programs lie on it. */
+function starterOfItsOwn(): readonly string[] {
+  if (process.platform === 'win32') return [process.execPath, STARTER];
+  return ['/bin/sh', '-c', 'while read -r _; do :; done; exec "$@" </dev/null', 'sh'];
 }

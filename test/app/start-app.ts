@@ -10,6 +10,8 @@ export interface AppOptions {
   /** The folder of the application's profile, which stays afterwards. */
   readonly profile: string;
   readonly screens: readonly { readonly width: number; readonly height: number }[];
+  /** Besides this process's own. */
+  readonly environment?: Readonly<Record<string, string>>;
 }
 
 export interface StartedApp {
@@ -29,7 +31,7 @@ const root = resolve(import.meta.dirname, '../..');
 const LONGEST_WAIT_MS = 60_000;
 
 /** Starts the whole application as a process of its own, unseen, with the given monitors. */
-export async function startApp({ profile, screens }: AppOptions): Promise<StartedApp> {
+export async function startApp({ profile, screens, environment }: AppOptions): Promise<StartedApp> {
   const addressFile = join(profile, 'browser/DevToolsActivePort');
   await rm(addressFile, { force: true });
   const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`], {
@@ -40,6 +42,7 @@ export async function startApp({ profile, screens }: AppOptions): Promise<Starte
       MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(','),
       // What a killed application leaves behind goes with its profile.
       TMPDIR: profile,
+      ...environment,
     },
   });
   const exit = once(child, 'exit');

@@ -1,4 +1,5 @@
 import { collections } from '../../src/bridges/collections.ts';
+import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
@@ -109,6 +110,11 @@ answer(shell.chooseDisplayLogo, () => {
   takeLogo(`data:image/svg+xml,${encodeURIComponent(picture)}`);
   return true;
 });
+
+answer(desktopUpdates.desktopUpdateStatus, () => ({
+  phase: 'unavailable' as const,
+  message: 'Update checks are available in packaged Melvane builds.',
+}));
 
 answer(shortcuts.getShortcuts, () => ({ shortcuts: keys, path: '/keybindings.json', error: '' }));
 answer(shortcuts.saveShortcuts, (changed) => {

@@ -23,7 +23,6 @@ export function createApplicationMenu(
   running: Running,
   services: Uses<
     | 'configurationTransfer'
-    | 'desktopUpdates'
     | 'documentation'
     | 'internetRoom'
     | 'lyricPairImport'
@@ -99,7 +98,6 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 function capabilitiesOf(
   services: Uses<
     | 'configurationTransfer'
-    | 'desktopUpdates'
     | 'documentation'
     | 'internetRoom'
     | 'lyricPairImport'
@@ -117,6 +115,5 @@ function capabilitiesOf(
     queueDisplay: services.queueDisplay.present,
     documentation: services.documentation.present,
     releaseNotes: releasePage !== null,
-    updates: services.desktopUpdates.present,
   };
 }

@@ -20,7 +20,6 @@ const everything: MenuInputs = {
     queueDisplay: true,
     documentation: true,
     releaseNotes: true,
-    updates: true,
   },
 };
 const nothing = Object.fromEntries(

@@ -25,7 +25,6 @@ export interface MenuCapabilities {
   readonly queueDisplay: boolean;
   readonly documentation: boolean;
   readonly releaseNotes: boolean;
-  readonly updates: boolean;
 }
 
 export interface MenuInputs {
@@ -240,7 +239,7 @@ function helpMenu({ item, context, capabilities }: Build): Menu {
       ],
       [
         ...(capabilities.releaseNotes ? [item("What's New", 'whatsNew', true)] : []),
-        ...(capabilities.updates ? [item('Check for Updates', 'checkDesktopUpdate', !context.modal)] : []),
+        item('Check for Updates', 'checkDesktopUpdate', !context.modal),
       ],
       [
         item('About', 'about', !context.modal),

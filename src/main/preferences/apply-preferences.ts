@@ -155,7 +155,8 @@ function endsCaching(before: Settings, proposed: Settings): boolean {
 function followUpdateMode({ settings, reportFault }: Running, { desktopUpdates }: Uses<'desktopUpdates'>): void {
   const { desktopUpdateMode } = settings;
   desktopUpdates.setMode(desktopUpdateMode);
-  if (desktopUpdateMode === 'download' || desktopUpdateMode === 'install') desktopUpdates.check().catch(reportFault);
+  if (desktopUpdateMode === 'download' || desktopUpdateMode === 'install')
+    desktopUpdates.check(false).catch(reportFault);
 }
 
 function reviewCache(running: Running, { videoDownloads }: Uses<'videoDownloads'>, folder: string): void {

@@ -63,7 +63,6 @@ interface LaterMembers extends BumperMembers {
   backupShow(): Promise<BackupReply>;
   retryBackupCleanup(): Promise<BackupReply>;
   restoreShow(): Promise<RestoreReply>;
-  checkDesktopUpdate(): Promise<void>;
   getLocalControlStatus(): Promise<unknown>;
   readonly applause: object;
   readonly singerScreens: object;

@@ -4,6 +4,7 @@ import { AppearanceTopic } from './appearance-topic.tsx';
 import { AudioControlsTopic } from './audio-controls-topic.tsx';
 import { BumperMusicTopic } from './bumper-music-topic.tsx';
 import { ConfigurationFilesTopic } from './configuration-files-topic.tsx';
+import { DesktopUpdateSettings } from './desktop-update-settings.tsx';
 import { ImportedMetadataTopic } from './imported-metadata-topic.tsx';
 import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
@@ -177,7 +178,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
       {
         keywords:
           'available updates mechanism upgrade current version download install quit remind notify check now auto software',
-        Controls: null,
+        Controls: DesktopUpdateSettings,
       },
       {
         id: 'analytics',

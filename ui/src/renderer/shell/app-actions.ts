@@ -113,7 +113,7 @@ async function importLyricPair({ bridge, openView, runAction }: Host): Promise<v
 async function checkDesktopUpdate({ bridge, openPreferences, notices }: Host): Promise<void> {
   openPreferences('updates');
   try {
-    await bridge.checkDesktopUpdate?.();
+    await bridge.checkDesktopUpdate();
   } catch {
     notices.show('Could not start the update check. Try Check Now in Preferences.', 'error');
   }

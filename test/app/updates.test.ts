@@ -1,0 +1,168 @@
+import { execFileSync } from 'node:child_process';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import puppeteer, { type Page } from 'puppeteer-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Settings } from '../../src/domain/settings/settings.ts';
+import '../../ui/src/window-bridges.ts';
+import { type ReleaseServer, startReleaseServer } from '../fixtures/release-server.ts';
+import { click, find, mouse } from './hands.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
+
+const root = resolve(import.meta.dirname, '../..');
+const patiently = { timeout: 30_000, interval: 50 };
+/** Two starts and a quit, on a busy computer. */
+vi.setConfig({ testTimeout: 180_000 });
+
+let secrets = '';
+let server: ReleaseServer;
+let profile = '';
+let started: StartedApp | null = null;
+let startedAgain: number | null = null;
+
+beforeAll(async () => {
+  secrets = mkdtempSync(join(tmpdir(), 'melvane-releases-'));
+  const [key, certificate] = [join(secrets, 'key.pem'), join(secrets, 'certificate.pem')];
+  execFileSync(
+    'openssl',
+    [
+      ...['req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-days', '2'],
+      ...['-subj', '/CN=releases', '-addext', 'subjectAltName=IP:127.0.0.1', '-keyout', key, '-out', certificate],
+    ],
+    { stdio: 'ignore' },
+  );
+  server = await startReleaseServer({ key: readFileSync(key), cert: readFileSync(certificate) });
+});
+afterAll(() => {
+  server.close();
+  rmSync(secrets, { recursive: true });
+});
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'melvane-updates-'));
+});
+afterEach(async () => {
+  await started?.kill();
+  started = null;
+  if (startedAgain) process.kill(startedAgain, 'SIGKILL');
+  startedAgain = null;
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+});
+
+/** Starts it as its maker delivers it. `appImage`: the file that it believes to run from. */
+async function startPackaged(appImage: string | null): Promise<StartedApp> {
+  const resources = join(profile, 'resources');
+  cpSync(join(root, 'assets'), resources, { recursive: true });
+  writeFileSync(
+    join(resources, 'deployment.json'),
+    JSON.stringify({ releaseOrigin: server.origin, releaseKey: server.key }),
+  );
+  // What the system would open is written down.
+  const programs = join(profile, 'programs');
+  mkdirSync(programs, { recursive: true });
+  writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${profile}/opened'\n`, { mode: 0o755 });
+  started = await startApp({
+    profile,
+    screens: [{ width: 1440, height: 900 }],
+    environment: {
+      MELVANE_RESOURCES: resources,
+      NODE_EXTRA_CA_CERTS: join(secrets, 'certificate.pem'),
+      PATH: `${programs}:${process.env.PATH}`,
+      ...(appImage && { APPIMAGE: appImage }),
+    },
+  });
+  return started;
+}
+
+function prepare(settings: Partial<Settings>): string {
+  prepareNight(profile, {
+    songs: [{ id: 'a', seconds: 30 }],
+    requests: [['Ana', 'a']],
+    settings: { hostHandle: 'ana', ...settings },
+  });
+  mkdirSync(join(profile, 'programs'));
+  const appImage = join(profile, 'programs/Melvane.AppImage');
+  writeFileSync(appImage, 'old', { mode: 0o755 });
+  return appImage;
+}
+/** It says that it runs, and then is the application. The old browser's address would lead nowhere. */
+const newAppImage = () =>
+  Buffer.from(`#!/bin/sh
+rm '${profile}/browser/DevToolsActivePort'
+echo $$ > '${profile}/started-again'
+exec '${process.execPath}' src/main/start.ts "$@"
+`);
+const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');
+const status = (host: Page) => host.evaluate(() => qmr.desktopUpdateStatus());
+
+test('a new release: the question after the start, the panel, and the new application with the same show', async () => {
+  const appImage = prepare({});
+  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  const { host, ended } = await startPackaged(appImage);
+  await find(host, 'Later', 'button');
+  await host.keyboard.press('Enter');
+
+  await mouse.chooseFromMenu(host, 'Help', 'Check for Updates');
+  await host.waitForSelector('::-p-text(Melvane 0.2.0 is available.)');
+  await click(host, 'Download Update', 'button');
+  await host.waitForSelector('::-p-text(Melvane 0.2.0 is ready.)');
+  expect(readFileSync(appImage, 'utf8')).toBe('old');
+  await click(host, 'Upgrade Now', 'button');
+  expect(await ended()).toBe(0);
+
+  await expect.poll(() => Number(inProfile('started-again')), patiently).toBeGreaterThan(0);
+  startedAgain = Number(inProfile('started-again'));
+  expect(readFileSync(appImage)).toEqual(newAppImage());
+  await expect.poll(() => inProfile('browser/DevToolsActivePort').split('\n'), patiently).toHaveLength(2);
+  const browserWSEndpoint = `ws://127.0.0.1:${inProfile('browser/DevToolsActivePort').replace('\n', '')}`;
+  const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
+  const page = await browser.waitForTarget((target) => target.url().includes('/renderer/'));
+  await (await page.page())?.waitForSelector('::-p-text(Ana)');
+  await browser.disconnect();
+});
+
+test('while a song is paused nothing is downloaded; what was installed at quitting does not start', async () => {
+  const appImage = prepare({ desktopUpdateMode: 'off' });
+  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  const asked = server.asked.length;
+  const { host, quit } = await startPackaged(appImage);
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
+  expect(await host.evaluate(() => qmr.checkDesktopUpdate())).toMatchObject({ phase: 'available' });
+  await mouse.chooseFromMenu(host, 'Help', 'Check for Updates');
+  await click(host, 'Upgrade Now', 'button');
+  await host.waitForSelector('::-p-text(End active shows, rooms and imports before upgrading Melvane.)');
+  expect(server.asked.slice(asked).filter((path) => path.endsWith('.AppImage'))).toEqual([]);
+
+  await host.evaluate(() => qmr.saveSettings({ desktopUpdateMode: 'install' }));
+  await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', version: '0.2.0' });
+  expect(await quit()).toBe(0);
+  expect(readFileSync(appImage)).toEqual(newAppImage());
+  expect(statSync(appImage).mode & 0o777).toBe(0o755);
+  expect(readdirSync(profile)).not.toContain('started-again');
+});
+
+test('without an AppImage the package is handed to the system; a download that is killed leaves the show whole', async () => {
+  prepare({ desktopUpdateMode: 'download' });
+  const content = Buffer.alloc(3_000_000, 'package');
+  server.publish({ version: '0.2.0', kind: 'deb', file: 'melvane.deb', content });
+  const begun = Promise.withResolvers<void>();
+  server.answerFile((response) => {
+    response.writeHead(200, { 'content-length': content.length }).write(content.subarray(0, 2_000_000));
+    begun.resolve();
+  });
+  const { kill } = await startPackaged(null);
+  await begun.promise;
+  const cached = () => readdirSync(join(profile, 'desktop-updates'));
+  await expect.poll(cached, patiently).toEqual([expect.stringContaining('.qmr-download-')]);
+  await kill();
+
+  server.answerFile((response) => response.end(content));
+  const { host, ended } = await startPackaged(null);
+  await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', installable: true });
+  expect(cached()).toEqual([expect.stringMatching(/^[0-9a-f]{24}-melvane\.deb$/)]);
+  await host.evaluate(() => qmr.installDesktopUpdate());
+  expect(await ended()).toBe(0);
+  expect(inProfile('opened')).toBe(`${join(profile, 'desktop-updates', cached()[0] ?? '')}\n`);
+});

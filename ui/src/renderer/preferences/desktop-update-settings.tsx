@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import type { DesktopUpdateSnapshot } from '../../../../src/bridges/desktop-updates.ts';
+import type { DesktopUpdateMode } from '../../../../src/domain/settings/vocabularies.ts';
+import { Problem, Spinner } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { useHost } from '../host.ts';
+import styles from './desktop-update-settings.module.css';
+import { Choice } from './draft-rows.tsx';
+import { ButtonRow } from './rows.tsx';
+import { useDesktopUpdate } from './use-desktop-update.ts';
+
+const MODES: readonly (readonly [mode: DesktopUpdateMode, label: string])[] = [
+  ['notify', 'Notify me on startup'],
+  ['install', 'Download and Install'],
+  ['download', 'Download Only'],
+  ['off', 'Do Nothing'],
+];
+/** What went wrong comes as a snapshot of its own. */
+const ignore = () => {};
+
+export function DesktopUpdateSettings() {
+  const { bridge } = useHost();
+  const [snapshot, setSnapshot] = useDesktopUpdate(bridge);
+  const [problem, setProblem] = useState('');
+  const { phase, installable } = snapshot;
+
+  const showDownload = () =>
+    bridge.revealDesktopUpdate().catch(() =>
+      setSnapshot({
+        phase: 'error',
+        message: 'The downloaded update could not be opened. Check for updates again.',
+      }),
+    );
+  const upgrade = () => {
+    setProblem('');
+    bridge
+      .installDesktopUpdate()
+      .catch((error: unknown) => setProblem(sentenceOf(error) || 'Could not start the upgrade.'));
+  };
+  return (
+    <>
+      <Choice
+        of="desktopUpdateMode"
+        label="Available Updates Mechanism"
+        help={[
+          'Update behavior help',
+          'Notify me checks on startup. Download Only saves an installer for later. Download and Install applies the update when you quit normally. Do Nothing turns off automatic checks. Your system installer may ask for confirmation.',
+        ]}
+        choices={MODES}
+      />
+      <ButtonRow>
+        <SteadyButton
+          disabled={phase === 'unavailable' || phase === 'checking'}
+          onClick={() => void bridge.checkDesktopUpdate().catch(ignore)}
+        >
+          Check Now
+        </SteadyButton>
+        {phase === 'available' && (
+          <SteadyButton onClick={() => void bridge.downloadDesktopUpdate().catch(ignore)}>Download Update</SteadyButton>
+        )}
+        {phase === 'downloaded' && <SteadyButton onClick={() => void showDownload()}>Show Download</SteadyButton>}
+        {installable && (phase === 'available' || phase === 'downloaded') && (
+          <SteadyButton onClick={upgrade}>Upgrade Now</SteadyButton>
+        )}
+      </ButtonRow>
+      <p className={styles.status} role="status">
+        {phase === 'checking' && <Spinner />}
+        {sentenceOn(snapshot)}
+      </p>
+      <Problem>{problem}</Problem>
+    </>
+  );
+}
+
+const sentenceOf = (error: unknown) => (error instanceof Error ? error.message : '');
+
+function sentenceOn({ phase, version, message }: DesktopUpdateSnapshot): string {
+  if (message) return message;
+  switch (phase) {
+    case 'checking':
+      return 'Checking or downloading updates…';
+    case 'current':
+      return 'You’re running the latest available version.';
+    case 'available':
+      return `Melvane ${version} is available.`;
+    case 'downloaded':
+      return `Melvane ${version} is ready.`;
+    default:
+      return '';
+  }
+}

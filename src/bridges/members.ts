@@ -1,6 +1,13 @@
 /*
  * One table for each capability names its channels once. What the page calls, what the main process serves and what it
  * pushes are derived from it, so that a wrong name, argument or reply doesn't compile.
+ *
+ * To add a message: a line in the table of its capability, such as `playback.ts`; a new table also goes into
+ * `host-bridge.ts`. Then, in the folder of that capability in `src/main`:
+ * - `request`, which a page calls as `bridge.NAME(…)`: `channels.serve(TABLE.NAME, …)`. The handler gets what came
+ *   unparsed, checks it, and leaves the work to a service.
+ * - `listener`, which a page hears with `bridge.NAME(callback)`: `running.tellHost(TABLE.NAME, …)`. Take `recordListener`
+ *   for a large value of which little changes.
  */
 
 /** The page asks and gets one reply, or a failure with its sentence. */

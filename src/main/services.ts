@@ -31,7 +31,11 @@ import { UnderWay } from './under-way.ts';
 import { absentDocumentation, type Documentation } from './windows/documentation.ts';
 
 /**
- * One of each. What has something to end offers `shutdown()`, and `end-services.ts` asks how long that may take.
+ * One of each.
+ *
+ * To add one: its type and its name among the built services, and its making in `createServices`. It gets `running`, and
+ * of the other services those that it names (`Uses<'bumperMusic' | …>`). What has something to end offers `shutdown()`, and
+ * `end-services.ts` asks how long that may take.
  */
 export interface Services extends BuiltServices, AbsentServices {}
 

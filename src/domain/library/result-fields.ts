@@ -5,6 +5,8 @@ import { metadataFieldKey, validMetadataFieldName } from './captured-metadata.ts
 /**
  * The columns that every song list can show, in the order in which they stand. A host may have chosen a captured field
  * whose name a new column takes: that choice becomes the column.
+ *
+ * To add one: its name here, and in `ui/src/renderer/library/result-columns.ts` its width and what it reads of a song.
  */
 export const LIBRARY_RESULT_FIELDS = [
   { id: 'title', label: 'Name / Title' },

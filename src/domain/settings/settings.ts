@@ -54,7 +54,13 @@ export interface SingerBranding {
 
 export type SourceVisibility = Readonly<Record<SourceId, boolean>>;
 
-/** Every preference of the host. A record comes only from `parseSettings`. */
+/**
+ * Every preference of the host. A record comes only from `parseSettings`.
+ *
+ * To add one: its type here, its first value in `default-settings.ts`, its check with a sentence in `parse-settings.ts`.
+ * Its control belongs to one of the topics in `ui/src/renderer/preferences`, with the words that people may search it by
+ * in `preference-sections.ts`. Settings that are already stored take the first value.
+ */
 export interface Settings
   extends SingerQueueSettings,
     MelvaneWorkspaceSettings,

@@ -37,8 +37,10 @@ export const PERFORMANCE_HISTORY = {
 } as const satisfies TableDefinition;
 
 /**
- * In the order in which they are checked. A new table or column is `since` the next version; databases of earlier ones
- * get it when they are opened.
+ * In the order in which they are checked.
+ *
+ * To add a table or a column: write it down here, `since` the next version. Databases of earlier versions get it when they
+ * are opened. `npm run check` then asks for a mark of the new version: once it stands, that version never changes again.
  */
 export const SHOW_TABLES = [
   { name: 'show_state', since: 1, columns: { id: 'INTEGER CHECK (id = 1)', value: NOT_NULL_TEXT }, key: ['id'] },

@@ -79,7 +79,7 @@ export class ServiceReply implements AsyncDisposable {
     this.#failureOf = failureOf;
   }
 
-  /** Hands on the body as it arrives, and waits for whoever takes it. */
+  /** Hands on the body as it arrives, and waits until `take` is done with each part. */
   async read({ types, largest }: ReplyBounds, take: (part: Uint8Array) => void | Promise<void>): Promise<void> {
     const type = this.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
     if (types && !types.includes(type)) throw new ServiceError('type');

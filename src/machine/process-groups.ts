@@ -55,7 +55,7 @@ async function endAll(leader: number): Promise<boolean> {
   return true;
 }
 
-/** True: nobody was left to hear the signal. */
+/** True: no process was left in the group. */
 function signalGroup(leader: number): boolean {
   try {
     process.kill(-leader, 'SIGKILL');

@@ -41,7 +41,7 @@ export function replaceFileNow(path: string, content: string, beforeReplacing: (
   }
 }
 
-/** What writers that were killed have left in a folder. Nobody may be writing there. */
+/** What writers that were killed have left in a folder. Call it before this process writes there. */
 export function removeUnfinishedFiles(folder: string): void {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     if (entry.isFile() && TEMPORARY.test(entry.name)) removeQuietly(join(folder, entry.name));

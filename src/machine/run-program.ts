@@ -11,7 +11,7 @@ export interface ProgramRun {
   readonly environment: NodeJS.ProcessEnv | null;
   /** Where it runs, for names without a path. Null: where this process does. */
   readonly folder: string | null;
-  /** 'lowest': only what nobody else needs, for long work. A busy computer may hold it up for seconds. */
+  /** 'lowest': only what no other program needs, for long work. A busy computer may hold it up for seconds. */
   readonly priority: 'normal' | 'lowest';
   readonly longestMs: number;
   readonly signal: AbortSignal | null;

@@ -35,7 +35,7 @@ export function createDiagnosticLog(profileFolder: string): DiagnosticLog {
         if (present && present.size + Buffer.byteLength(line) > LARGEST_LOG) renameSync(path, `${path}.1`);
         appendFileSync(path, line, { mode: 0o600 });
       } catch {
-        // Whoever records a failure must not meet another one.
+        // The code that records a failure must not meet another one.
       }
     },
   };

@@ -10,7 +10,7 @@ import { startApplicationDesktop } from './start-desktop.ts';
 export interface FirstSteps {
   readonly application: ApplicationLife;
   readonly profileFolder: string;
-  /** Fails when the profile can't be had. Nobody may touch it before. */
+  /** Fails when the profile can't be had. Nothing may be read or written there before. */
   readonly claimed: Promise<void>;
   readonly desktop: Promise<Desktop>;
   /** Passes on the launches that came so far, and all that come from now on. */
@@ -30,7 +30,7 @@ export async function takeFirstSteps(): Promise<FirstSteps> {
   });
   const comingUp = Promise.withResolvers<void>();
   const desktop = claimed.then(() => startApplicationDesktop(application, folder, comingUp.resolve));
-  // Whoever waits for the desktop hears of a failure.
+  // `startShow` waits for the desktop too, and tells of a failure.
   await Promise.race([comingUp.promise, desktop.catch(() => {})]);
   return {
     application,

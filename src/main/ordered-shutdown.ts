@@ -12,7 +12,7 @@ export interface ShutdownPorts {
   /** From here on nothing new may start. */
   markShuttingDown(): void;
   dismissSplash(): void;
-  /** Whoever asked the host something goes on as if he had given up. */
+  /** A service that asked the host something goes on as if the host had pressed Cancel. */
   cancelDialogs(): void;
   /** Ends every sound, and empties the singer display. */
   silenceWindows(): void;
@@ -21,7 +21,7 @@ export interface ShutdownPorts {
 }
 
 export interface OrderedShutdown {
-  /** Quits as soon as whoever calls has given his answer. Not to be called while the application is closing. */
+  /** Quits as soon as the calling handler has answered its page. Not to be called while the application is closing. */
   restart(restart: Restart): void;
   quitRequested(quit: Refusable): void;
   finalNotice(end: Refusable): void;

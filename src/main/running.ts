@@ -44,7 +44,7 @@ export interface Running {
   /** Another number whenever another show, or another run of it, became current. */
   readonly showResetKey: number;
 
-  /** What commands make of a show, all of them or none. Nothing is saved, and nobody hears of it. */
+  /** What commands make of a show, all of them or none. Nothing is saved, and no window hears of it. */
   apply(state: ShowState, commands: readonly GivenCommand[]): CommandResult;
   /**
    * Makes a show that was saved the current one, does what else its commands ask for, and tells everybody. It doesn't
@@ -83,6 +83,6 @@ export interface Running {
   askHost(box: MessageBox): Promise<number>;
   /** Quits in order and starts again. Not to be called while the application is closing. */
   restart(restart: Restart): void;
-  /** For what nobody waits for: timers, callbacks and tasks on the side. */
+  /** For failures that no caller could catch: in timers, callbacks and tasks on the side. */
   reportFault(error: unknown): void;
 }

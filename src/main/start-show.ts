@@ -63,12 +63,12 @@ export async function startShow(
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
   parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
 
-  // The show is read while the browser comes up. When one of them fails, nobody is told before the other has ended too.
+  // The show is read while the browser comes up. When one of them fails, the start waits for the other before it says so.
   const steps = [showSplash(desktop, running, parts, entrance), openShow(running, parts, services)];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
 
-  // Providers, imports, rooms; then bumper music, which greets nobody who opens a session of his own.
+  // Providers, imports, rooms; then bumper music, which stays silent for a host who opens a session.
   if (isAfterRestore || entrance.sessionWaits) services.bumperMusic.skipLaunch();
   // Private media. The host window opens meanwhile, empty and hidden: its page needs all that it can ask for.
   const [host] = await Promise.all([openHostWindow(running, entrance), buildShell(running, parts, services, entrance)]);

@@ -14,7 +14,7 @@ export type Activity =
   /** The application is about to end and to start again. */
   | 'restart';
 
-/** The one list of it. Whoever refuses names the activities that he must wait for. */
+/** The one list of it. A service that refuses names the activities that it must wait for. */
 export class UnderWay {
   readonly #running: Activity[] = [];
 

@@ -78,7 +78,7 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
       nextLaunch = launch;
     },
     async showErrorBox(title, text) {
-      // Nobody could answer a box that nobody sees.
+      // Without a monitor the user could neither see the box nor answer it.
       const seen = isWithoutMonitor() ? null : desktop;
       const answer = await seen?.showMessage(null, { ...PLAIN_ERROR, title, message: text }).catch(reportFault);
       if (answer === undefined) await showSystemErrorBox(title, text);

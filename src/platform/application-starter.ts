@@ -6,7 +6,7 @@ const [program = '', ...programArguments] = process.argv.slice(2);
 
 process.stdin.on('error', () => {});
 process.stdin.on('close', () => {
-  // No inherited output: whoever read the output of the old process may be gone too, and writing to it would fail.
+  // No inherited output: the terminal or program that read it may be gone too, and writing to it would fail.
   spawn(program, programArguments, { detached: true, stdio: 'ignore', windowsHide: true }).unref();
 });
 process.stdin.resume();

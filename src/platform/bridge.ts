@@ -2,7 +2,7 @@
 export type BridgeMember =
   /**
    * Sends its arguments, then `append`, and returns a promise of the reply. With `record` an empty reply stands for
-   * the record which the pushes on this channel have built: whoever answers sends it there first.
+   * the record which the pushes on this channel have built: the main process sends it there first.
    */
   | {
       readonly kind: 'request';

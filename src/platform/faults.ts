@@ -1,4 +1,4 @@
-/** Where every fault of the platform ends that nobody can be told about: the process's error output. */
+/** Where every fault of the platform ends that no caller can catch: the process's error output. */
 export function reportFault(error: unknown): void {
   console.error(error);
 }

@@ -22,7 +22,7 @@ export function createMessageDesk(): MessageDesk {
     },
     async answer(sender, channel, values) {
       const handler = handlers.get(channel);
-      if (!handler) throw new Error(`Nobody answers "${channel}".`);
+      if (!handler) throw new Error(`No service answers "${channel}".`);
       try {
         return await handler(sender, ...values);
       } catch (error) {

@@ -70,7 +70,7 @@ async function openFile(path: string) {
   return null;
 }
 
-/** The page gave up before it had everything: nobody is left to hear of it. */
+/** The page gave up before it had everything: no page is left to hear of it. */
 export function ignoreAborted(error: unknown): void {
   const aborted = ['ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_UNABLE_TO_PIPE', 'ECONNRESET', 'EPIPE'];
   if (!aborted.includes(errorCode(error))) throw error;

@@ -29,7 +29,7 @@ export interface ConnectionEnd {
 
 export interface PageServer {
   readonly port: number;
-  /** Without it the server answers nobody. Only our own browser gets it. */
+  /** Requests without it are refused. Only our own browser gets it. */
   readonly cookie: { readonly name: string; readonly value: string };
   /** Expects a window to open a connection; the secret that it has to send for it works once. */
   expectConnection(end: ConnectionEnd): { readonly secret: string; close(): void };
@@ -133,7 +133,7 @@ export function startPageAddress({ title, background }: StartPage): string {
   return `${PAGE_ORIGIN}/start?${new URLSearchParams({ title, colour: background })}`;
 }
 
-/** It holds nothing, so nobody needs to be kept out. */
+/** It holds nothing, so other programs may have it too. */
 function sendStartPage(address: URL, response: ServerResponse): void {
   const colour = address.searchParams.get('colour') ?? '';
   const title = (address.searchParams.get('title') ?? '').replace(/[&<>]/g, '');

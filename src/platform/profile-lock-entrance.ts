@@ -57,7 +57,7 @@ export async function openEntrance(
 }
 
 /**
- * "taken": the holder has this launch. "ended": it was ending, and now it has. "absent": nobody opens. "silent": the
+ * "taken": the holder has this launch. "ended": it was ending, and now it has. "absent": no process listens there. "silent": the
  * holder is there, but doesn't answer in time.
  */
 export function handOver(

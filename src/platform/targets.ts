@@ -46,7 +46,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
       await session.send('Input.setIgnoreInputEvents', { ignore: true });
       return session;
     });
-    // Whoever asks for it hears of a failure.
+    // `open` waits for it too, and hears of a failure.
     meeting.catch(() => {});
     met.set(targetId, meeting);
     return meeting;

@@ -11,7 +11,7 @@ import type { Rectangle } from './platform.ts';
 import type { WindowEvents } from './window-events.ts';
 
 /**
- * Where a window is and whether it is shown. The browser tells nobody when the user moves, minimises or brings back a
+ * Where a window is and whether it is shown. The browser doesn't tell when the user moves, minimises or brings back a
  * window, so it is asked a few times a second.
  */
 export interface WindowPlacement {
@@ -52,7 +52,7 @@ export function createWindowPlacement(
     if (isShown && !isSame(before.bounds, next.bounds)) events.moved.emit();
   };
 
-  /** One at a time, so that nobody sees the window halfway through a change. */
+  /** One at a time, so that `observe` never takes a window halfway through a change for the user's wish. */
   const change = (work: (living: NativeWindow) => Promise<Placement>): Promise<void> => {
     const result = last.then(async () => {
       if (!native) throw new Gone('The window has no page.');

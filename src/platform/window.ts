@@ -122,7 +122,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       }
     }
   };
-  /** The window that had the keyboard may close meanwhile: then there is nobody to give it back to. */
+  /** The window that had the keyboard may close meanwhile: then there is no window to give it back to. */
   const giveKeyboardTo = async (other: AppWindow | null) => {
     if (other?.alive) await other.focus().catch(ignoreGone);
   };

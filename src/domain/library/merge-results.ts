@@ -28,7 +28,7 @@ export interface MergeOptions {
 
 /**
  * One list of the library's songs and of what each search has found. Of two rows for the same recording the first one
- * stays, so the order in which they are added counts. Videos that nobody has vouched for come last.
+ * stays, so the order in which they are added counts. Videos that only YouTube itself offers come last.
  */
 export function buildSearchResults(
   results: readonly LibraryResult[],

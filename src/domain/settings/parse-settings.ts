@@ -58,8 +58,8 @@ const SINGER_QUEUE_SWITCHES = [
 ] as const;
 
 /**
- * Preferences from outside, of this or an earlier version, whole or in part. Whoever gives several bad values reads
- * of the first in the order below.
+ * Preferences from outside, of this or an earlier version, whole or in part. Of several bad values the host reads of
+ * the first in the order below.
  */
 export function parseSettings(value: unknown): Settings {
   if (!isRecord(value)) throw new Refusal(NO_RECORD);

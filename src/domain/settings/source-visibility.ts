@@ -11,7 +11,7 @@ export function effectiveSourceVisibility({
   return { ...sourceVisibility, youtube: sourceVisibility.youtube && youtubeSearchEnabled };
 }
 
-/** The preferences that show just these sources. Whoever shows a service anew also wants its catalog. */
+/** The preferences that show just these sources. A host who shows a service anew also wants its catalog. */
 export function applySourceVisibility(settings: SourceSettings, next: SourceVisibility): SourceSettings {
   const { sourceVisibility: before, providerCatalogEnabled } = settings;
   return {

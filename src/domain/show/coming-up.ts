@@ -8,7 +8,7 @@ import type { QueueRequest, ShowState } from './state.ts';
 /** Why a turn is passed over: a singer is on hold or away, the song may not be played, or its file is gone. */
 export type TurnObstacle = 'held' | 'away' | 'blocked' | 'missing';
 
-/** Where nobody asks for files, or they are looked at in another way. */
+/** For callers that don't care for files, or look at them themselves. */
 export const NO_MISSING_SONGS: ReadonlySet<string> = new Set();
 
 /**

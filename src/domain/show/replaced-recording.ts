@@ -2,7 +2,7 @@ import { allowedByPolicy } from './allowed-versions.ts';
 import { byId } from './keyed-lists.ts';
 import type { ShowState } from './state.ts';
 
-/** A song got other content: whoever rated the old one didn't see this. A policy may then no longer allow it. */
+/** A song got other content: its rating was for the old one. A policy may then no longer allow it. */
 export function withReplacedRecording(state: ShowState, versionId: string): ShowState {
   const version = byId.find(state.versions, versionId);
   if (version === undefined) return state;

@@ -11,7 +11,7 @@ export function advanceRound(state: ShowState, started: QueueRequest, settings: 
   return { ...state, currentRound: round, finalTurnBegun: false };
 }
 
-/** Once nobody waits in the current round, new requests go to the next one. */
+/** Once no singer waits in the current round, new requests go to the next one. */
 export function beginFinalTurn(state: ShowState, started: QueueRequest, settings: Partial<Settings>): ShowState {
   const { currentRound } = state;
   if (started.round !== currentRound || isAnyoneWaiting(state, (other) => other === currentRound, settings)) {

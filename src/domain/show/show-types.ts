@@ -114,7 +114,7 @@ const isShow = record<ShowState>({
   usedGenerationIds: listOf(isText),
   promotedRequestId: optional(nullOr(isText)),
   manualQueueOrder: optional(listOf(isText)),
-  // Whoever reads one is ready for anything.
+  // `compactShow` and `byId`, which read them, are ready for anything.
   receipts: Array.isArray,
   points: optional(isLedger),
   nextStartAtMs: optional(isNumber),

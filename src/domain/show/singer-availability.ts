@@ -23,7 +23,7 @@ export function isHeld(state: ShowState, singerId: string): boolean {
   return returnAtMs(state, singerId) === SINGER_ON_HOLD;
 }
 
-/** 0 for whoever is here. */
+/** 0 for a singer who is here. */
 export function returnAtMs(state: ShowState, singerId: string | null): number {
   return (singerId === null ? undefined : byId.find(state.singers, singerId))?.unavailableUntilMs ?? 0;
 }

@@ -10,8 +10,8 @@ import { validPolicy } from './valid-policy.ts';
 import { validVersion } from './valid-version.ts';
 
 /**
- * True for a stored show that keeps every rule. The entries of its receipts are not looked into: whoever reads them must
- * be ready for anything.
+ * True for a stored show that keeps every rule. The entries of its receipts are not looked into: their readers are
+ * ready for anything.
  */
 export function validState(value: unknown, allowUnassigned: boolean): value is ShowState {
   if (!isRecord(value) || !hasValidFields(value)) return false;

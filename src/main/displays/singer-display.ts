@@ -45,7 +45,7 @@ export function createSingerDisplay(
 ): SingerDisplay {
   const singerMonitor = createSingerMonitor(running);
   let current: SingerWindow | null = null;
-  /** One window is opened or loaded at a time; whoever else wants it waits. */
+  /** One window is opened or loaded at a time; other calls of `open` wait. */
   let opening: Promise<void> | null = null;
   const openingIs = (work: Promise<void>) => {
     opening = work.finally(() => {
@@ -54,7 +54,7 @@ export function createSingerDisplay(
     return opening;
   };
 
-  /** Nobody can see or hear the display any more. */
+  /** The singers can't see or hear the display any more. */
   const outputLost = () => {
     services.playbackTimeline.outputLost();
     services.trackAdjustments.outputLost();

@@ -26,7 +26,7 @@ export function createMenuActions(
 ): DispatchMenuAction {
   const { application, settingsUpdates, reportFault } = running;
 
-  /** Where the work fails, a box says so; nobody else waits for it. */
+  /** Where the work fails, a box says so: the menu itself doesn't wait for it. */
   const orTell = (work: Promise<unknown>, title: string, text: string) => {
     work
       .catch((error: unknown) => {

@@ -9,7 +9,7 @@ const LONGEST_SEEK_MS = 5_000;
 export interface DisplaySeeks {
   /** Gives the position at which the player arrived. */
   seek(generation: string, position: number): Promise<number>;
-  /** What the page reports. An answer that nobody waits for is dropped. */
+  /** What the page reports. The answer to a seek that was given up is dropped. */
   answer(event: Readonly<Record<string, unknown>>): void;
   /** The page is gone. */
   giveUp(): void;

@@ -6,7 +6,7 @@ import { Fences } from './fences.ts';
 import { createHostTransport, type HostTransport } from './host-transport.ts';
 import { createStartIntents, type StartIntents } from './start-intent.ts';
 
-/** What the services of playback share, and nobody else sees. */
+/** What the services of playback share among themselves alone. */
 export interface PlaybackParts {
   readonly song: ActiveSong;
   readonly fences: Fences;

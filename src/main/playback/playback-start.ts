@@ -164,7 +164,7 @@ export function createPlaybackStart(
     bumperMusic.publish();
     try {
       return await fences.within(isCurrent, (fence) => {
-        // Who gave up may play again at once.
+        // A host who pressed Stop may press Play again at once.
         fence.signal.addEventListener('abort', endTransition);
         return transact(wish, fence);
       });

@@ -43,7 +43,7 @@ export function createPlaybackTimeline(
     reportFault: running.reportFault,
   });
 
-  /** Whoever reads the timeline sees the song that is active now. */
+  /** Turns to the song that is active now, before the timeline is read. */
   const snapshot = () => {
     const { playback: active } = running.state;
     const generation = active?.generationId ?? null;

@@ -14,7 +14,7 @@ import { playNowRefusal } from './start-policy.ts';
 
 /** The transport controls, wherever they are pressed. */
 export interface TransportActions {
-  /** `isAuthorized`: whoever asks may still do so. */
+  /** `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does. */
   playPause(isAuthorized: () => boolean): Promise<HostActionResult>;
   /** Interrupts the song that plays. */
   playSongNow(versionId: string): Promise<HostActionResult>;

@@ -22,7 +22,7 @@ export function activeRequest({ playback, requests }: ShowState): QueueRequest |
   return (playback && byId.find(requests, playback.requestId)) ?? null;
 }
 
-/** Empty: nobody is named yet. */
+/** Empty: the request has no singer yet. */
 export function singersOf({ singers }: ShowState, request: QueueRequest): string {
   return performersOf(request)
     .flatMap((id) => byId.find(singers, id)?.name ?? [])

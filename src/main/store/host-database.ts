@@ -21,7 +21,7 @@ export async function openHostShowDatabase(filename: string): Promise<DatabaseSy
   createOwnerOnly(filename);
   const db = openShowFile(filename, { readOnly: false });
   try {
-    // From here on nobody else writes, so the backup holds exactly what is upgraded.
+    // From here on no other process writes, so the backup holds exactly what is upgraded.
     db.exec('BEGIN IMMEDIATE');
     const { current, hasShow } = inspectShowUpgrade(db);
     if (hasShow && current < SHOW_SCHEMA_VERSION) await backUpBeforeUpgrade(filename, current);

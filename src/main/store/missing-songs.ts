@@ -15,7 +15,7 @@ export function insertMissingSong(db: DatabaseSync, request: MissingSongRequest)
   );
 }
 
-/** Newest first. A song that nobody has looked at is pending. */
+/** Newest first. A song that the host hasn't looked at is pending. */
 export function readMissingSongs(db: DatabaseSync): readonly MissingSongReview[] {
   const rows = db
     .prepare(

@@ -3,7 +3,7 @@ import type { ShowTable } from './schema.ts';
 
 export type Row = Readonly<Record<string, SQLOutputValue>>;
 
-/** Tells of each row that is written or deleted on this connection, whoever does it. One listener a table. */
+/** Tells of each row that is written or deleted on this connection, by any statement. One listener a table. */
 export function watchTable(db: DatabaseSync, table: ShowTable, written: (rowId: number) => void): void {
   const note = `qmr_wrote_${table}`;
   db.function(note, (rowId) => {

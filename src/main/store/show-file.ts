@@ -15,7 +15,7 @@ export function openReaderBeside(db: DatabaseSync): DatabaseSync {
   return openShowFile(path, { readOnly: true });
 }
 
-/** Opens a file that nobody writes to. Nothing appears beside it, not even when it was left in WAL mode. */
+/** Opens a file that no process writes to. Nothing appears beside it, not even when it was left in WAL mode. */
 export function openRestingShowFile(path: string): DatabaseSync {
   const url = pathToFileURL(path);
   url.searchParams.set('immutable', '1');

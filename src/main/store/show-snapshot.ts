@@ -20,7 +20,7 @@ const UNFINISHED: UnfinishedFile = {
 
 /**
  * Copies the show of an open connection into one new file that needs no other beside it. The copy gets its name only
- * when the inspection accepts it; without one it is kept as it comes. Nobody may write through `source` meanwhile.
+ * when the inspection accepts it; without one it is kept as it comes. The caller may not write through `source` meanwhile.
  */
 export async function createShowSnapshot(
   source: DatabaseSync,

@@ -329,7 +329,7 @@ export class Store {
   }
 }
 
-/** True when the step ended at once and gave nothing. A later failure of it is nobody's concern. */
+/** True when the step ended at once and gave nothing. A later failure of it is dropped. */
 function quietly(step: () => unknown): boolean {
   try {
     const result = step();

@@ -1,7 +1,7 @@
 import type { MessageBox } from '../../platform/dialogs.ts';
 import type { Running } from '../running.ts';
 
-/** A box that only tells. Nobody waits for it. */
+/** A box that only tells. The caller goes on at once. */
 export function warnHost(running: Running, message: string, detail: string): void {
   if (running.shuttingDown || !running.hostWindow) return;
   running.askHost(warning(message, detail)).catch(running.reportFault);

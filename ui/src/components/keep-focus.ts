@@ -28,7 +28,7 @@ export function keepFocus(region: HTMLElement | null): (() => void) | undefined 
       next?.focus();
     }
   };
-  // Whoever presses beside all controls wants none.
+  // A press beside all controls wants none.
   const press = ({ target }: PointerEvent) => {
     if (target instanceof Node && !focused?.contains(target) && !isPressed(target)) focused = null;
   };

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 /** A record whose current value the page draws. Never changed in place: a change gives a new record. */
 export interface LiveRecord<State> {
   readonly current: State;
-  /** Tells nobody when every given value is already there. */
+  /** Its listeners hear nothing when every given value is already there. */
   change(patch: Partial<State>): void;
   /** Returns the function that ends the subscription. */
   subscribe(changed: () => void): () => void;

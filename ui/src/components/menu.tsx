@@ -26,7 +26,7 @@ export function Menu({ label, x, y, room, onClose, children }: MenuProps) {
     element?.showPopover();
     if (element) itemsOf(element)[0]?.focus();
     return () => {
-      // Whoever took the focus in the meantime keeps it.
+      // A dialog that the choice opened has the focus by now, and keeps it.
       const isFree = document.activeElement === document.body || element?.contains(document.activeElement);
       if (isFree && before instanceof HTMLElement) before.focus({ preventScroll: true });
     };

@@ -11,8 +11,8 @@ export interface SteadyButtonProps extends ButtonProps {
 }
 
 /**
- * A button that keeps the focus while it can't be pressed. One that is really disabled loses it, so whoever works by
- * keyboard would start anew after each action.
+ * A button that keeps the focus while it can't be pressed. One that is really disabled loses it, so a host
+ * who works by keyboard would start anew after each action.
  */
 export function SteadyButton(props: SteadyButtonProps) {
   const { disabled = false, reason = null, tip = '', className, onClick, ...rest } = props;

@@ -36,7 +36,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   /** Another one for each performance, and after a failure. */
   let video: HTMLVideoElement | null = null;
   let videoFailed = false;
-  /** Raised with each new wish and each failure: whoever waited and finds it changed gives up. */
+  /** Raised with each new wish and each failure: an `applyPlayback` that waited and finds it changed gives up. */
   let applySequence = 0;
   let outputBlocked = false;
   let outputErrorRevision = 0;

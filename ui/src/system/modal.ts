@@ -12,7 +12,7 @@ export function raiseBoxes(): void {
   for (const box of open) box.raise();
 }
 
-/** Quitting has begun: nobody waits for an answer any more. */
+/** Quitting has begun: the main process waits for no answer any more. */
 export function closeBoxes(): void {
   for (const box of open.toReversed()) box.close();
 }

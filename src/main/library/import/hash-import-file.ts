@@ -109,6 +109,6 @@ function tell(progress: HashProgress | null, { read, total }: { readonly read: n
   try {
     progress?.(read, total);
   } catch {
-    // Whoever only watches doesn't disturb the hashing.
+    // A fault in the display of the progress doesn't disturb the hashing.
   }
 }

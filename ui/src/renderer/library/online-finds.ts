@@ -3,7 +3,7 @@ import type { CatalogTrack } from '../../../../src/domain/library/online-songs.t
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 
 /**
- * What the searches outside the library have found for what is looked for now. Whoever searches there puts it here, and
+ * What the searches outside the library have found for what is looked for now. Each search puts its own here, and
  * takes it away as soon as something else is looked for.
  */
 export interface OnlineFinds

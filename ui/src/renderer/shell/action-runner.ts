@@ -13,7 +13,7 @@ export interface ActionRunner {
   /** The window is busy until the operation has ended; its end becomes one notice. */
   // biome-ignore lint/suspicious/noConfusingVoidType: many channels answer with nothing.
   runAction(operation: () => Promise<ActionReply | void>, successText: string | null): Promise<void>;
-  /** Busy likewise, but whoever asked tells the host how it ended. */
+  /** Busy likewise, but the caller tells the host how it ended. */
   whileBusy<Result>(operation: () => Promise<Result>): Promise<Result>;
 }
 

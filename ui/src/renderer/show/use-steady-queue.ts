@@ -2,7 +2,7 @@ import { type UIEventHandler, useLayoutEffect, useRef } from 'react';
 import type { RowPlaces } from '../../components/visible-rows.ts';
 import type { WaitingTurn } from './waiting-turns.ts';
 
-/** Whoever has scrolled down the queue sees it hold still when its first turn goes on stage. For the list's `onScroll`. */
+/** A queue that was scrolled down holds still when its first turn goes on stage. For the list's `onScroll`. */
 export function useSteadyQueue(turns: readonly WaitingTurn[], places: RowPlaces): UIEventHandler<HTMLElement> {
   const scrolled = useRef<{ readonly list: HTMLElement; readonly top: number } | null>(null);
   const before = useRef({ turns, places });

@@ -22,7 +22,7 @@ export interface MediaReview {
 
 const AT_REST = { checking: false, result: null, message: '', error: '' };
 
-/** Looks for missing files, at once and whenever it is asked to. A check ends with whoever uses this. */
+/** Looks for missing files, at once and whenever it is asked to. A check ends with the component that uses this. */
 export function useMediaReview(): MediaReview {
   const { bridge } = useHost();
   const [state, setState] = useState<Omit<MediaReview, 'check' | 'cancel' | 'settle'>>(AT_REST);

@@ -1,6 +1,7 @@
 import { collections } from './collections.ts';
 import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
+import { filenameMetadata } from './filename-metadata.ts';
 import { library } from './library.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import type { Bridge } from './members.ts';
@@ -20,6 +21,7 @@ export const hostBridge = {
   ...showReports,
   ...library,
   ...lyricPairs,
+  ...filenameMetadata,
   ...playback,
   ...desktopUpdates,
 };

@@ -19,6 +19,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
 import { answerCollections } from './stand-in-collections.ts';
+import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
 import { answerSong } from './stand-in-song.ts';
 
@@ -138,4 +139,5 @@ answer(library.getLibraryMetadata, async (ids) => {
   return Object.fromEntries(ids.map((id) => [id, { dateAdded: '2025-11-28', durationSeconds: durationOf(id) }]));
 });
 answerLibraryFiles(bridge, { state: () => state, remove: (ids) => perform({ type: 'removeLocalVersions', ids }) });
+answerFilenameMetadata(bridge, () => state);
 answerSong(bridge, { state: () => state, perform });

@@ -5,6 +5,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
 import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import { serveFilenameMetadata } from './filename-metadata/filename-metadata-channels.ts';
 import { libraryMediaEntries, revealMedia } from './files/library-entries.ts';
 import { relinkMedia } from './files/relink-song.ts';
 import { removeLocalMedia } from './files/remove-songs.ts';
@@ -30,6 +31,7 @@ export function serveLibrary(
 
   serveImports(channels, libraryImports);
   serveLyricPairs(channels, lyricPairImport);
+  serveFilenameMetadata(channels, running);
   lyricPairImport.removeUnfinished();
   channels.serve(library.getLibraryMetadata, (ids, dateOnly) => {
     const onlyDates = dateOnly ?? false;

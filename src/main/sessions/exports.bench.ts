@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { largeShow } from '../../../test/fixtures/large-show.ts';
 import type { Report } from '../../../tools/bench.ts';
+import { longestStretch, processorTime } from '../../../tools/processor-time.ts';
 import { exports } from '../../bridges/exports.ts';
 import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import { MAX_PLAYLIST_ENTRIES } from '../../domain/library/playlist-file.ts';
@@ -61,30 +62,4 @@ function fill({ running }: HostTrial): void {
     history.record({ ...song, singerId: 'zoe', singer: 'Zoë', outcome: 'completed' });
   }
   db.exec('COMMIT');
-}
-
-const usedMs = () => {
-  const { user, system } = process.threadCpuUsage();
-  return (user + system) / 1000;
-};
-
-function processorTime(work: () => void): number {
-  const start = usedMs();
-  work();
-  return usedMs() - start;
-}
-
-async function longestStretch(work: () => Promise<unknown>): Promise<number> {
-  let longest = 0;
-  let last = usedMs();
-  const look = () => {
-    const now = usedMs();
-    longest = Math.max(longest, now - last);
-    last = now;
-    next = setImmediate(look);
-  };
-  let next = setImmediate(look);
-  await work();
-  clearImmediate(next);
-  return Math.max(longest, usedMs() - last);
 }

@@ -1,4 +1,4 @@
-import type { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync, SQLOutputValue } from 'node:sqlite';
 import { Refusal } from '../../shared/refusal.ts';
 import { mediaPathKey } from './media-path-key.ts';
 import { watchTable } from './remembered-table.ts';
@@ -122,15 +122,19 @@ export function readMediaFingerprints(db: DatabaseSync): ReadonlyMap<string, str
   return new Map(rows.map((row) => [textOf(row.id), textOf(row.fingerprint)]));
 }
 
+const LOCATIONS = 'SELECT id, path, source_path FROM media LEFT JOIN library_media_origins ON version_id = id';
+
 export function readMediaLocations(db: DatabaseSync): readonly MediaLocation[] {
-  const rows = db
-    .prepare('SELECT id, path, source_path FROM media LEFT JOIN library_media_origins ON version_id = id')
-    .all();
-  return rows.map((row) => ({
-    id: textOf(row.id),
-    path: textOf(row.path),
-    sourcePath: textOrNull(row.source_path),
-  }));
+  return db.prepare(LOCATIONS).all().map(mediaLocation);
+}
+
+export function readMediaLocationsOf(db: DatabaseSync, ids: readonly string[]): readonly MediaLocation[] {
+  const some = db.prepare(`${LOCATIONS} WHERE id IN (SELECT value FROM json_each(?))`);
+  return some.all(JSON.stringify(ids)).map(mediaLocation);
+}
+
+function mediaLocation(row: Readonly<Record<string, SQLOutputValue>>): MediaLocation {
+  return { id: textOf(row.id), path: textOf(row.path), sourcePath: textOrNull(row.source_path) };
 }
 
 /** The last part of a path, whichever computer it comes from. */

@@ -25,6 +25,7 @@ import {
   readMediaByFingerprint,
   readMediaFingerprints,
   readMediaLocations,
+  readMediaLocationsOf,
   readMediaReferences,
   readMediaSource,
   readMediaWithContent,
@@ -240,6 +241,10 @@ export class Store {
 
   libraryMediaLocations(): readonly MediaLocation[] {
     return readMediaLocations(this.#db);
+  }
+
+  mediaLocationsOf(versionIds: readonly string[]): readonly MediaLocation[] {
+    return readMediaLocationsOf(this.#db, versionIds);
   }
 
   mediaLocations(): readonly { readonly id: string; readonly path: string }[] {

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { METADATA_TEMPLATE_FIELDS } from '../../../../src/domain/library/metadata-template.ts';
 import { Choice } from './draft-rows.tsx';
+import { FilenameMetadataPreview } from './filename-metadata-preview.tsx';
 import { linesOf } from './lines.ts';
 import { usePreferences } from './preferences-context.ts';
 import { AreaRow, SelectRow } from './rows.tsx';
@@ -31,7 +32,7 @@ export function ImportedMetadataTopic() {
         label="Filename and folder templates (1-per-line)"
         help={[
           'Filename templates help',
-          `Use \${Artist}, \${Title} (or \${Track Name}), \${DJ Code} and \${Track Number}, and / for folders. A field that stands twice has to say the same twice. Any other name makes a field of its own. Put the most specific patterns first.`,
+          `Use \${Artist}, \${Title} (or \${Track Name}), \${DJ Code} and \${Track Number}, and / for folders. A field that stands twice has to say the same twice. Any other name makes a field of its own. Put the most specific patterns first, and look at the preview before you apply changes.`,
         ]}
         rows={4}
         placeholder={`\${DJ Code} - \${Artist} - \${Track Name}\n\${Artist}/\${Title}.mp4`}
@@ -53,6 +54,7 @@ export function ImportedMetadataTopic() {
           ['filename', 'Full filename as title'],
         ]}
       />
+      <FilenameMetadataPreview />
     </>
   );
 }

@@ -216,3 +216,42 @@ test('what the application tells counts more than its answer to an older questio
   await closed();
   expect((await saved()).autoBumperTrackId).toBe('waltz');
 });
+
+test('file names are previewed as the templates are typed, and applied in batches of which one may fail', async () => {
+  const { page } = host;
+  const titles = Array.from({ length: 450 }, (_, index) => `Song ${index}`);
+  const line = (text: string) => page.waitForSelector(`dialog ::-p-text(${text})`);
+  await open({ metadataTemplates: ['{DJ Code} - {Artist} - {Title}'] });
+  await page.evaluate(`addSongs(${JSON.stringify(titles)})`);
+  await page.keyboard.type('dj code');
+  await click('Preview filename metadata changes');
+  await line('459 matched · 453 with changes');
+  await (await control('Filename and folder templates (1-per-line)')).type('{');
+  await line('The templates changed. Run Preview again.');
+  await click('Preview filename metadata changes');
+  await line('Preview failed: ');
+  await page.focus('dialog textarea');
+  await page.keyboard.press('Backspace');
+  await click('Preview filename metadata changes');
+  await click('Select changed songs');
+  await page.evaluate(() => {
+    const sizes: number[] = [];
+    Object.assign(globalThis, { sizes });
+    Object.assign(qmr, {
+      applyFilenameMetadata: async (selected: readonly object[]) => {
+        if (sizes.push(selected.length) === 2) throw new Error('The disk is full.');
+        return { updated: selected.length, failedIds: [] };
+      },
+    });
+  });
+  await click('Apply 453 selected');
+  await line('253 songs updated. 200 could not be applied. Preview again before retrying. The disk is full.');
+  expect(await page.evaluate('sizes')).toEqual([200, 200, 53]);
+  await line('206 matched · 200 with changes');
+
+  await (await control('When no template matches')).select('filename');
+  await click('Preview filename metadata changes');
+  await click('Select changed songs');
+  await page.waitForSelector('::-p-aria([name="Apply 453 selected"][role="button"])[aria-disabled]');
+  await control('Apply preview help');
+});

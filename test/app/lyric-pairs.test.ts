@@ -21,7 +21,7 @@ afterEach(async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 });
 
-/** Conversions get only what the rest of the computer leaves them. */
+/** Conversions get only what the rest of the computer leaves them: these are small. */
 const patiently = { timeout: 240_000 };
 
 const start = () => startApp({ profile: join(home, 'profile'), screens: [{ width: 1440, height: 900 }] });
@@ -38,7 +38,7 @@ test(
       {
         at: 0,
         colours: [
-          [0, 0, 0],
+          [0, 0, 15],
           [15, 15, 15],
         ],
       },
@@ -48,7 +48,7 @@ test(
     writeFileSync(join(home, 'Discs/Ida Pell - Fog.cdg'), cdgDisc(1.5, steps));
     writeTone(join(home, 'Discs/Long.mp3'), 1200);
     writeFileSync(join(home, 'Discs/Long.lrc'), '[00:00]Hey');
-    prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: {} });
+    prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: { lyricBackdrop: 'none' } });
 
     app = await start();
     const { host } = app;
@@ -76,7 +76,7 @@ test(
     );
     const [word = [], behind = []] = (await seen.jsonValue()) ?? [];
     expect(Math.min(...word)).toBeGreaterThan(230);
-    expect(Math.max(...behind)).toBeGreaterThan(80);
+    expect(behind[2]).toBeGreaterThan(200);
 
     await mouse.chooseFromMenu(host, 'File', 'Import CD+G / LRC / ZIP…');
     await mouse.chooseFile(host, 'Long.lrc', 'Import');

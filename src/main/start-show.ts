@@ -78,7 +78,12 @@ export async function startShow(
   running.broadcast();
   host.loadPage().catch(reportFault);
   services.karaokeProviders.restoreSignIns();
-  prepareSingerDisplay(running, services, entrance);
+  // Under the splash: later it would take the keyboard from the host for a moment.
+  running.ensureSingerDisplayReady(false).catch((error: unknown) => {
+    if (running.shuttingDown) return;
+    reportFault(error);
+    services.bumperMusic.showError(sentenceOf(error) || 'The preview player could not start.');
+  });
   // What went wrong is its status.
   await services.localControl.reconcile().catch(() => {});
   services.videoDownloads.syncQueued();
@@ -130,16 +135,6 @@ function renewHostEpoch({ store, state, installShowState }: Running): void {
   };
   store.save(renewed, [], null);
   installShowState(renewed);
-}
-
-/** The host comes first: two windows that open at the same time hold each other up. */
-function prepareSingerDisplay(running: Running, services: Services, entrance: HostEntrance): void {
-  const prepared = entrance.whenReady().then(() => running.ensureSingerDisplayReady(false));
-  prepared.catch((error: unknown) => {
-    if (running.shuttingDown) return;
-    running.reportFault(error);
-    services.bumperMusic.showError(sentenceOf(error) || 'The preview player could not start.');
-  });
 }
 
 /** All that the windows can ask for stands before the first of them opens. */

@@ -154,6 +154,8 @@ export function createSingerDisplay(
     follow(opened);
     standOn(opened, monitor);
     running.refreshMenu();
+    // The window opens under the splash, for it takes the keyboard for a moment. Its page lets the host's come first.
+    if (manner === 'hidden') await entrance.whenReady();
     await load(opened.window);
     if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
   };

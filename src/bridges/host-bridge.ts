@@ -6,6 +6,7 @@ import { library } from './library.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
+import { sessions } from './sessions.ts';
 import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
@@ -18,6 +19,7 @@ export const hostBridge = {
   ...shortcuts,
   ...collections,
   ...exports,
+  ...sessions,
   ...showReports,
   ...library,
   ...lyricPairs,

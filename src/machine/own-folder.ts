@@ -1,3 +1,4 @@
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { lstat, mkdtemp, realpath } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { lstatOrNull } from './file-identity.ts';
@@ -23,4 +24,18 @@ export async function makeOwnFolder(parent: string, beginning: string): Promise<
       return true;
     },
   };
+}
+
+const LEFT = /^\.qmr-[a-z]+-[0-9A-Za-z]{6}$/;
+
+/** Removes what processes that were killed have left hidden in a folder. Nobody may be working there. */
+export function removeLeftFolders(parent: string): void {
+  for (const entry of existsSync(parent) ? readdirSync(parent, { withFileTypes: true }) : []) {
+    if (!entry.isDirectory() || !LEFT.test(entry.name)) continue;
+    try {
+      rmSync(join(parent, entry.name), { recursive: true, force: true });
+    } catch {
+      // It only takes room, and the next start tries again.
+    }
+  }
 }

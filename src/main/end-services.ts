@@ -30,11 +30,11 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   libraryImports: 5_000,
   lyricPairImport: 12_000,
   sessionFiles: 5_000,
+  configurationTransfer: 5_000,
   exports: 5_000,
   desktopUpdates: 5_000,
   audienceOutput: 'nothing to end',
   bumperMusic: 'nothing to end',
-  configurationTransfer: 'nothing to end',
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
   temporaryMedia: 'nothing to end',

@@ -37,8 +37,7 @@ export function runningTrial(): RunningTrial {
   // A test stages what it needs.
   services.showAutomation.suspendStaging();
   parts.preferences = openPreferences(join(folder, 'settings.json'), false, false);
-  const store = new Store(join(folder, 'show.sqlite'));
-  parts.store = store;
+  parts.store = new Store(join(folder, 'show.sqlite'));
   parts.changes = createShowChanges(running, services, createAvailabilityDeadline(running), createHostView());
   parts.publishDisplay = () => {};
   parts.menu = { refresh() {}, rebuild() {}, setContext() {} };
@@ -53,7 +52,7 @@ export function runningTrial(): RunningTrial {
     close() {
       parts.shuttingDown = true;
       services.showAutomation.shutdown();
-      store.close();
+      parts.store?.close();
       rmSync(folder, { recursive: true });
     },
   };

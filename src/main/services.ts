@@ -19,9 +19,9 @@ import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-s
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
 import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
 import type { Running } from './running.ts';
-import { absentConfigurationTransfer, type ConfigurationTransfer } from './sessions/configuration-transfer.ts';
+import { type ConfigurationTransfer, createConfigurationTransfer } from './sessions/configuration-transfer.ts';
 import { createExports, type Exports } from './sessions/exports.ts';
-import { absentSessionFiles, type SessionFiles } from './sessions/session-files.ts';
+import { createSessionFiles, type SessionFiles } from './sessions/session-files.ts';
 import { createShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
@@ -54,6 +54,8 @@ interface BuiltServices extends PlaybackServices {
   exports: Exports;
   showReports: ShowReports;
   desktopUpdates: DesktopUpdates;
+  sessionFiles: SessionFiles;
+  configurationTransfer: ConfigurationTransfer;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
@@ -72,8 +74,6 @@ interface AbsentServices {
   temporaryMedia: TemporaryMedia;
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
-  sessionFiles: SessionFiles;
-  configurationTransfer: ConfigurationTransfer;
   documentation: Documentation;
 }
 
@@ -94,8 +94,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     temporaryMedia: absentTemporaryMedia,
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
-    sessionFiles: absentSessionFiles,
-    configurationTransfer: absentConfigurationTransfer,
     documentation: absentDocumentation,
   };
   const underWay = new UnderWay();
@@ -113,6 +111,8 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     desktopUpdates: createDesktopUpdates(running, services),
+    sessionFiles: createSessionFiles(running, services),
+    configurationTransfer: createConfigurationTransfer(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { shell } from '../bridges/shell.ts';
 import { compactShow } from '../domain/show/compact-show.ts';
 import { createInitialState } from '../domain/show/initial-state.ts';
+import { removeLeftFolders } from '../machine/own-folder.ts';
 import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { Desktop } from '../platform/platform.ts';
@@ -28,6 +29,7 @@ import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
 import { serveExports } from './sessions/export-channels.ts';
+import { serveSessions } from './sessions/session-files.ts';
 import { serveShowReports } from './sessions/show-report-channels.ts';
 import { serveShell } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
@@ -57,6 +59,7 @@ export async function startShow(
   parts.deployment = readDeployment(facts.resourcesFolder);
   mkdirSync(profileFolder, { recursive: true });
   removeUnfinishedFiles(profileFolder);
+  for (const name of ['', 'show-restore-backups', 'show-upgrade-backups']) removeLeftFolders(inProfile(name));
   // Remote controller, presence, key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');
@@ -120,7 +123,7 @@ async function openShow(running: Running, parts: RunningParts, services: Service
   parts.store = store;
   // Ratings.
   running.installShowState(store.load() ?? createInitialState(randomUUID(), randomUUID()));
-  await services.configurationTransfer.mergePending();
+  if (parts.shortcuts) await services.configurationTransfer.mergePending(parts.shortcuts);
   if (running.shuttingDown) return;
   renewHostEpoch(running);
 }
@@ -182,6 +185,7 @@ async function buildShell(
   serveShow(channels, running, services, deadline, hostView);
   serveCollections(channels, running);
   serveExports(channels, running, services);
+  serveSessions(channels, services);
   services.showReports.open();
   serveShowReports(channels, running, services);
   serveDesktopUpdates(channels, services);

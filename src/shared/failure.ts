@@ -12,6 +12,8 @@ const MISSING = 'The file or its folder can’t be found. Check that its drive i
 const UNREADABLE = 'The drive could not be read or written. Check its connection, then try again.';
 const IN_USE = 'Another program is using the file. Close that program, then try again.';
 const DAMAGED = 'The file is damaged. Put a backup in its place, then try again.';
+const CROWDED = 'Too many files are open. Close other programs, then try again.';
+const UNOPENED = 'The database can’t be opened. Check its folder and the permissions, then try again.';
 
 const SYSTEM_FAILURES: ReadonlyMap<string | number, string> = new Map<string | number, string>([
   ['ENOSPC', FULL],
@@ -27,8 +29,8 @@ const SYSTEM_FAILURES: ReadonlyMap<string | number, string> = new Map<string | n
   ['ENXIO', UNREADABLE],
   ['ENODEV', UNREADABLE],
   ['EBUSY', IN_USE],
-  ['EMFILE', 'Too many files are open. Close other programs, then try again.'],
-  ['ENFILE', 'Too many files are open. Close other programs, then try again.'],
+  ['EMFILE', CROWDED],
+  ['ENFILE', CROWDED],
   // The database has numbers of its own.
   [5, IN_USE],
   [6, IN_USE],
@@ -36,9 +38,16 @@ const SYSTEM_FAILURES: ReadonlyMap<string | number, string> = new Map<string | n
   [10, UNREADABLE],
   [11, DAMAGED],
   [13, FULL],
-  [14, 'The database can’t be opened. Check its folder and the permissions, then try again.'],
+  [14, UNOPENED],
   [26, DAMAGED],
 ]);
+
+const NOT_THE_FILES_FAULT = new Set([FULL, DENIED, PROTECTED, UNREADABLE, IN_USE, CROWDED, UNOPENED]);
+
+/** The computer couldn't do it this time. It says nothing about what a file holds. */
+export function isSystemTrouble(error: unknown): boolean {
+  return !(error instanceof Refusal) && NOT_THE_FILES_FAULT.has(adviceOn(error));
+}
 
 /** What the user reads of a failure: what to do, and with which file. Empty when only a developer could use the reason. */
 export function sentenceOf(error: unknown): string {

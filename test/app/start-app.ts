@@ -12,6 +12,8 @@ export interface AppOptions {
   readonly screens: readonly { readonly width: number; readonly height: number }[];
   /** Besides this process's own. */
   readonly environment?: Readonly<Record<string, string>>;
+  /** What else stands on the command line. */
+  readonly arguments?: readonly string[];
 }
 
 export interface StartedApp {
@@ -23,18 +25,31 @@ export interface StartedApp {
   quit(): Promise<number | null>;
   /** Waits until it was quit from its window, and gives the exit status. */
   ended(): Promise<number | null>;
+  /** Waits until it has quit by itself and started anew. */
+  restarted(): Promise<StartedApp>;
   /** Ends the process at once, as a crash would. */
   kill(): Promise<void>;
+}
+
+interface RunningProcess {
+  readonly hasEnded: boolean;
+  kill(signal: NodeJS.Signals): void;
+  /** The exit status, as far as anybody knows it. */
+  end(): Promise<number | null>;
 }
 
 const root = resolve(import.meta.dirname, '../..');
 const LONGEST_WAIT_MS = 60_000;
 
 /** Starts the whole application as a process of its own, unseen, with the given monitors. */
-export async function startApp({ profile, screens, environment }: AppOptions): Promise<StartedApp> {
-  const addressFile = join(profile, 'browser/DevToolsActivePort');
-  await rm(addressFile, { force: true });
-  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`], {
+export async function startApp({
+  profile,
+  screens,
+  environment,
+  arguments: others = [],
+}: AppOptions): Promise<StartedApp> {
+  await rm(addressFileOf(profile), { force: true });
+  const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`, ...others], {
     cwd: root,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
@@ -46,20 +61,38 @@ export async function startApp({ profile, screens, environment }: AppOptions): P
     },
   });
   const exit = once(child, 'exit');
+  return follow(profile, {
+    get hasEnded() {
+      return child.exitCode !== null || child.signalCode !== null;
+    },
+    kill: (signal) => void child.kill(signal),
+    async end() {
+      await exit;
+      return child.exitCode;
+    },
+  });
+}
+
+const addressFileOf = (profile: string) => join(profile, 'browser/DevToolsActivePort');
+const browserProcessOf = (profile: string) =>
+  Number(readlinkSync(join(profile, 'browser/SingletonLock')).split('-').at(-1));
+
+async function follow(profile: string, application: RunningProcess): Promise<StartedApp> {
+  const addressFile = addressFileOf(profile);
   let browser: Browser | null = null;
   let browserProcess: number | null = null;
 
   const end = async (signal: NodeJS.Signals | null): Promise<number | null> => {
-    if (signal) child.kill(signal);
-    await exit;
+    if (signal) application.kill(signal);
+    const status = await application.end();
     // A browser whose application was killed notices it by itself, and writes into its profile until it is gone.
     while (browserProcess !== null && isRunning(browserProcess)) await wait(20);
     await browser?.disconnect();
-    return child.exitCode;
+    return status;
   };
   const becomes = async <T>(what: string, look: () => T | null | Promise<T | null>): Promise<T> => {
     const deadline = performance.now() + LONGEST_WAIT_MS;
-    while (performance.now() < deadline && child.exitCode === null && child.signalCode === null) {
+    while (performance.now() < deadline && !application.hasEnded) {
       const found = await look();
       if (found !== null) return found;
       await wait(20);
@@ -69,7 +102,7 @@ export async function startApp({ profile, screens, environment }: AppOptions): P
 
   try {
     const address = await becomes('browser', () => readAddress(addressFile));
-    browserProcess = Number(readlinkSync(join(profile, 'browser/SingletonLock')).split('-').at(-1));
+    browserProcess = browserProcessOf(profile);
     const connected = await puppeteer.connect({ browserWSEndpoint: address, defaultViewport: null });
     browser = connected;
     const pageAt = (name: string) =>
@@ -86,6 +119,12 @@ export async function startApp({ profile, screens, environment }: AppOptions): P
       windows: () => connected.pages(),
       quit: () => end('SIGINT'),
       ended: () => end(null),
+      async restarted() {
+        await application.end();
+        await rm(addressFile, { force: true });
+        await end(null);
+        return follow(profile, await nextProcess(profile));
+      },
       async kill() {
         await end('SIGKILL');
       },
@@ -94,6 +133,27 @@ export async function startApp({ profile, screens, environment }: AppOptions): P
     await end('SIGKILL');
     throw error;
   }
+}
+
+/** It is nobody's child any more. Its browser knows it. */
+async function nextProcess(profile: string): Promise<RunningProcess> {
+  const deadline = performance.now() + LONGEST_WAIT_MS;
+  while (readAddress(addressFileOf(profile)) === null) {
+    if (performance.now() > deadline) throw new Error('The application has not started again.');
+    await wait(20);
+  }
+  const status = readFileSync(`/proc/${browserProcessOf(profile)}/status`, 'utf8');
+  const id = Number(/^PPid:\s*(\d+)/m.exec(status)?.[1]);
+  return {
+    get hasEnded() {
+      return !isRunning(id);
+    },
+    kill: (signal) => void (isRunning(id) && process.kill(id, signal)),
+    async end() {
+      while (isRunning(id)) await wait(20);
+      return null;
+    },
+  };
 }
 
 /** The browser writes its port and path into a file of its profile. */

@@ -21,16 +21,7 @@ export interface ApplicationMenu {
 
 export function createApplicationMenu(
   running: Running,
-  services: Uses<
-    | 'configurationTransfer'
-    | 'documentation'
-    | 'internetRoom'
-    | 'lyricPairImport'
-    | 'queueDisplay'
-    | 'sessionFiles'
-    | 'singerScreens'
-    | 'underWay'
-  >,
+  services: Uses<'documentation' | 'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
   releasePage: string | null,
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
@@ -96,20 +87,10 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 }
 
 function capabilitiesOf(
-  services: Uses<
-    | 'configurationTransfer'
-    | 'documentation'
-    | 'internetRoom'
-    | 'lyricPairImport'
-    | 'queueDisplay'
-    | 'sessionFiles'
-    | 'singerScreens'
-  >,
+  services: Uses<'documentation' | 'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens'>,
   releasePage: string | null,
 ): MenuCapabilities {
   return {
-    sessions: services.sessionFiles.present,
-    configuration: services.configurationTransfer.present,
     internetRoom: services.internetRoom.present,
     singerPreview: services.singerScreens.present,
     queueDisplay: services.queueDisplay.present,

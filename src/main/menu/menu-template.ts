@@ -18,8 +18,6 @@ import {
 
 /** What isn't there has no place in the menu. */
 export interface MenuCapabilities {
-  readonly sessions: boolean;
-  readonly configuration: boolean;
   readonly internetRoom: boolean;
   readonly singerPreview: boolean;
   readonly queueDisplay: boolean;
@@ -82,7 +80,7 @@ function applicationItems({ item, context }: Build): Menu {
   ];
 }
 
-function fileMenu({ item, fileEnabled, context, capabilities, platform }: Build): Menu {
+function fileMenu({ item, fileEnabled, context, platform }: Build): Menu {
   const canImport = fileEnabled && !context.videoImportBlocked;
   return [
     'File',
@@ -92,15 +90,11 @@ function fileMenu({ item, fileEnabled, context, capabilities, platform }: Build)
         item('Import Folder…', 'importDirectory', canImport),
         item(`${KARAOKE_PAIR_IMPORT_LABEL}…`, 'importCdg', fileEnabled),
       ],
-      capabilities.sessions
-        ? [item('Save Session As…', 'backupShow', fileEnabled), item('Load Session…', 'restoreShow', fileEnabled)]
-        : [],
-      capabilities.configuration
-        ? [
-            item('Import Configuration…', 'importConfiguration', fileEnabled),
-            item('Export Current Configuration…', 'exportConfiguration', fileEnabled),
-          ]
-        : [],
+      [item('Save Session As…', 'backupShow', fileEnabled), item('Load Session…', 'restoreShow', fileEnabled)],
+      [
+        item('Import Configuration…', 'importConfiguration', fileEnabled),
+        item('Export Current Configuration…', 'exportConfiguration', fileEnabled),
+      ],
       platform === 'darwin' ? [] : standard('quit'),
     ),
   ];

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DEFAULT_SHORTCUTS, parseShortcuts, type ShortcutMap } from '../../domain/settings/shortcuts.ts';
+import { layAside } from '../../machine/lay-aside.ts';
 import { readSmallFileNow } from '../../machine/read-file.ts';
 import { replaceFileNow } from '../../machine/replace-file.ts';
 import { errorCode, reasonOf } from '../../shared/failure.ts';
@@ -37,8 +38,6 @@ function layUnreadableAside(path: string): void {
   try {
     readExisting(path);
   } catch {
-    let aside = `${path}.unreadable`;
-    for (let number = 2; existsSync(aside); number++) aside = `${path}.unreadable-${number}`;
-    renameSync(path, aside);
+    layAside(path);
   }
 }

@@ -41,12 +41,13 @@ export class ExportJobs<Saved extends { readonly status: 'saved' }> {
   }
 
   /** Only within a job. `saved` is the answer when all went well. */
-  async save(path: string, text: string | Iterable<string>, saved: Saved): Promise<Saved | UnsavedExport> {
+  async save(write: () => Promise<void>, saved: Saved): Promise<Saved | UnsavedExport> {
     try {
-      await writeNewTextExport(path, text);
+      await write();
       return saved;
     } catch (error) {
       if (errorCode(error) === 'EEXIST') return { status: 'already-exists' };
+      if (error instanceof Refusal) return FAILED;
       this.#reportFault(error);
       if (!(error instanceof CleanupNeeded)) return FAILED;
       this.#leftover = { cleanup: error, saved };
@@ -80,7 +81,7 @@ export class ExportJobs<Saved extends { readonly status: 'saved' }> {
 }
 
 /** Writes a new file that only its owner can read, whole or not at all. It replaces nothing. */
-async function writeNewTextExport(path: string, text: string | Iterable<string>): Promise<void> {
+export async function writeNewTextExport(path: string, text: string | Uint8Array | Iterable<string>): Promise<void> {
   const place = await placeOfNewFile(path);
   if (place === null) throw new Refusal('Choose an absolute filename.');
   await createNewFile(place, { folder: '.qmr-export-', name: 'export.tmp', companions: [] }, (unfinished) =>

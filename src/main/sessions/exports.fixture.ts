@@ -1,8 +1,9 @@
 import type { RequestMember, Unparsed } from '../../bridges/members.ts';
-import type { FileDialogs } from '../../platform/dialogs.ts';
+import type { FileDialogs, MessageBox } from '../../platform/dialogs.ts';
 import type { Desktop } from '../../platform/platform.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import type { HostEntrance } from '../windows/host-entrance.ts';
 
 /** A real show and what its host window can ask for. */
 export interface HostTrial extends RunningTrial {
@@ -13,6 +14,8 @@ export interface HostTrial extends RunningTrial {
   ): Promise<Reply>;
   /** The file that the host chooses next; null: he gives up. */
   choose: (title: string) => string | null;
+  /** The button that the host presses. */
+  answer: (box: MessageBox) => number;
 }
 
 export function hostTrial(): HostTrial {
@@ -20,7 +23,9 @@ export function hostTrial(): HostTrial {
   const handlers = new Map<string, (...values: readonly never[]) => unknown>();
   const answer: FileDialogs['saveAs'] = async (_window, { title }) => host.choose(title);
   const files = { saveAs: answer, openFile: answer } as Partial<FileDialogs> as FileDialogs;
-  trial.parts.desktop = { files } as Partial<Desktop> as Desktop;
+  const showMessage: Desktop['showMessage'] = async (_window, box) => host.answer(box);
+  trial.parts.desktop = { files, showMessage } as Partial<Desktop> as Desktop;
+  trial.parts.entrance = { whenReady: async () => trial.running.hostWindow } as Partial<HostEntrance> as HostEntrance;
   const host: HostTrial = {
     ...trial,
     channels: {
@@ -30,6 +35,7 @@ export function hostTrial(): HostTrial {
     ask: async <Reply>({ channel }: { readonly channel: string }, ...values: readonly unknown[]) =>
       (await handlers.get(channel)?.(...(values as readonly never[]))) as Reply,
     choose: () => null,
+    answer: ({ cancel }) => cancel,
   };
   return host;
 }

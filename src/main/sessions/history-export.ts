@@ -2,7 +2,7 @@ import type { HistoryExportFilter, HistoryExportResult, HistoryExportStatus } fr
 import type { PerformanceHistoryEntry } from '../../domain/library/collections.ts';
 import { historyView, MAX_HISTORY_QUERY } from '../../domain/library/history-view.ts';
 import { hasExactKeys, isRecord } from '../../shared/record.ts';
-import { ExportJobs } from './export-jobs.ts';
+import { ExportJobs, writeNewTextExport } from './export-jobs.ts';
 import { historyCsv } from './history-csv.ts';
 
 export interface HistoryExportPorts {
@@ -31,7 +31,7 @@ export class HistoryExport {
       if (rows.length === 0) return { status: 'no-results' };
       const path = await this.#ports.choose();
       if (path === null) return { status: 'cancelled' };
-      return this.#jobs.save(path, historyCsv(rows), { status: 'saved', count: rows.length });
+      return this.#jobs.save(() => writeNewTextExport(path, historyCsv(rows)), { status: 'saved', count: rows.length });
     });
   }
 

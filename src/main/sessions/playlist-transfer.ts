@@ -11,7 +11,7 @@ import {
 import type { RecordingKey } from '../../domain/songs/recording-key.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
-import { ExportJobs } from './export-jobs.ts';
+import { ExportJobs, writeNewTextExport } from './export-jobs.ts';
 import { isPlaylistFilename, readPlaylistFile } from './read-playlist-file.ts';
 
 const PREVIEW_LASTS_MS = 600_000;
@@ -64,7 +64,11 @@ export class PlaylistTransfer {
       const path = await this.#ports.pickExport();
       if (path === null) return { status: 'cancelled' };
       if (!isPlaylistFilename(path)) return { status: 'invalid' };
-      return this.#jobs.save(path, text, { status: 'saved', count: file.songs.length, omitted });
+      return this.#jobs.save(() => writeNewTextExport(path, text), {
+        status: 'saved',
+        count: file.songs.length,
+        omitted,
+      });
     });
   }
 

@@ -1,12 +1,85 @@
-import type { AppWindow } from '../../platform/platform.ts';
+import { sessions as members } from '../../bridges/sessions.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import type { WindowChannels } from '../window-channels.ts';
+import { SessionBackup, sessionSavePath } from './session-backup.ts';
+import { ShowRestore } from './show-restore.ts';
 
 /** Whole shows saved as files, and shows restored from them. */
 export interface SessionFiles {
-  readonly present: boolean;
+  readonly backup: SessionBackup;
+  readonly restore: ShowRestore;
+  /** Something goes on that must end before the show, or the application, may be replaced. */
+  readonly restoreBusy: boolean;
   /** Opens a session file that was given to the application. */
-  open(file: string, owner: AppWindow): void;
+  open(file: string): void;
   /** Resolves when nothing is saved, and nobody is asked, any more. False: something still has to be cleaned up. */
   shutdown(): Promise<boolean>;
 }
 
-export const absentSessionFiles: SessionFiles = { present: false, open() {}, shutdown: async () => true };
+const NOT_OPENED: Readonly<Record<string, string>> = {
+  busy: 'Finish playback and imports, then open the session again.',
+  'invalid-backup': 'Choose a valid Melvane session or a standalone SQLite show backup.',
+  failed: 'Check that the session is accessible, then open it again.',
+};
+
+export function createSessionFiles(running: Running, services: Uses<'showReports' | 'underWay'>): SessionFiles {
+  const { reportFault } = running;
+  const backup = new SessionBackup({
+    async choose() {
+      const { hostWindow, desktop } = running;
+      if (hostWindow === null || running.shuttingDown) return null;
+      const path = await desktop.files.saveAs(hostWindow, {
+        title: 'Save Session As',
+        button: 'Save',
+        startAt: 'karaoke-session.json.zsn',
+        filters: [{ name: 'Melvane Session', extensions: ['zsn'] }],
+        askBeforeOverwrite: true,
+      });
+      return path === null || running.shuttingDown ? null : sessionSavePath(path);
+    },
+    snapshot: (path) => running.store.backup(path),
+    reportFault,
+  });
+  const isBusy = () =>
+    running.state.playback !== null ||
+    services.underWay.has('playbackTransition', 'transportAction', 'import', 'libraryChange') ||
+    backup.underWay;
+  const restore = new ShowRestore(running, services, isBusy);
+
+  const open = async (file: string) => {
+    const { status } = await restore.start(file);
+    const message = NOT_OPENED[status];
+    if (message === undefined || running.hostWindow === null) return;
+    await running.askHost({
+      kind: 'warning',
+      picture: null,
+      title: 'Open Session',
+      message,
+      detail: '',
+      buttons: ['OK'],
+      default: 0,
+      cancel: 0,
+    });
+  };
+
+  return {
+    backup,
+    restore,
+    get restoreBusy() {
+      return isBusy();
+    },
+    open: (file) => void open(file).catch(reportFault),
+    async shutdown() {
+      const [isClean] = await Promise.all([backup.shutdown(), restore.ended()]);
+      return isClean;
+    },
+  };
+}
+
+export function serveSessions(channels: WindowChannels, { sessionFiles }: Uses<'sessionFiles'>): void {
+  const { backup, restore } = sessionFiles;
+  channels.serve(members.backupShow, () => backup.start());
+  channels.serve(members.retryBackupCleanup, () => backup.retryCleanup());
+  channels.serve(members.restoreShow, () => restore.start(null));
+}

@@ -123,6 +123,19 @@ export function readMediaFingerprints(db: DatabaseSync): ReadonlyMap<string, str
 }
 
 const LOCATIONS = 'SELECT id, path, source_path FROM media LEFT JOIN library_media_origins ON version_id = id';
+/** By the ids of their songs. */
+export function readMediaRecords(db: DatabaseSync): ReadonlyMap<string, MediaRecord> {
+  const rows = db
+    .prepare('SELECT id, path, fingerprint, source_path FROM media LEFT JOIN library_media_origins ON version_id = id')
+    .all();
+  return new Map(
+    rows.map((row) => {
+      const media = { id: textOf(row.id), path: textOf(row.path), fingerprint: textOf(row.fingerprint) };
+      const sourcePath = textOrNull(row.source_path);
+      return [media.id, sourcePath === null ? media : { ...media, sourcePath }];
+    }),
+  );
+}
 
 export function readMediaLocations(db: DatabaseSync): readonly MediaLocation[] {
   return db.prepare(LOCATIONS).all().map(mediaLocation);

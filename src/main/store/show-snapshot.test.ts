@@ -1,5 +1,4 @@
 import {
-  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempDisposableSync,
@@ -19,7 +18,6 @@ import type { ShowState } from '../../domain/show/state.ts';
 import { CleanupNeeded } from '../../machine/create-new-file.ts';
 import { openShowFile } from './show-file.ts';
 import { inspectShowSnapshot } from './show-inspection.ts';
-import { restoreShowSnapshotToNewFile } from './show-snapshot.ts';
 import { Store } from './store.ts';
 
 const valid = createInitialState('show', 'epoch');
@@ -51,10 +49,6 @@ test('a backup is one file that opens by itself', async () => {
   using db = openShowFile(copy, { readOnly: true });
   expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'delete' });
   expect(inspectShowSnapshot(db)).toMatchObject({ singers: 0, songs: 0, requests: 0 });
-  await restoreShowSnapshotToNewFile(copy, join(folder.path, 'again.sqlite'), null);
-  await expect(restoreShowSnapshotToNewFile(live, join(folder.path, 'more.sqlite'), null)).rejects.toThrow(
-    'Destination or SQLite sidecar already exists.',
-  );
 });
 
 test('backups are made although the show is being saved nearly all the time', async () => {
@@ -77,15 +71,6 @@ test('backups are made although the show is being saved nearly all the time', as
     await nextTurn();
   }
   await backups;
-});
-
-test('a database that somebody copied by hand is read without a trace, however often', async () => {
-  store.close();
-  const byHand = join(folder.path, 'by hand #1.sqlite');
-  copyFileSync(live, byHand);
-  store = new Store(live);
-  for (const name of ['first', 'second']) await restoreShowSnapshotToNewFile(byHand, join(folder.path, name), null);
-  expect(readdirSync(folder.path).filter((name) => name.startsWith('by hand'))).toEqual(['by hand #1.sqlite']);
 });
 
 test.each(['', '-journal'])('nothing is overwritten: copy%s', async (companion) => {

@@ -1,16 +1,15 @@
-import { once } from 'node:events';
 import { lstat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { backup, type DatabaseSync } from 'node:sqlite';
-import { Worker } from 'node:worker_threads';
 import { createNewFile, placeOfNewFile, type UnfinishedFile } from '../../machine/create-new-file.ts';
 import { lstatOrNull } from '../../machine/file-identity.ts';
+import { runInThread } from '../../machine/run-in-thread.ts';
+import { isSystemTrouble, reasonOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Inspection } from './finish-copy.ts';
-import { openRestingShowFile } from './show-file.ts';
 
 /** In more than one step the copy would begin anew whenever another connection has saved something. */
-const ALL_PAGES = 2 ** 31 - 1;
+export const ALL_PAGES = 2 ** 31 - 1;
 
 const UNFINISHED: UnfinishedFile = {
   folder: '.qmr-snapshot-',
@@ -37,21 +36,13 @@ export async function createShowSnapshot(
 
 /** On a thread of its own: a large show takes a while, in which the current one goes on. */
 async function finishCopy(copy: string, inspection: Inspection): Promise<void> {
-  const worker = new Worker(new URL('./finish-copy-worker.ts', import.meta.url), { workerData: [copy, inspection] });
-  const [refusal]: readonly unknown[] = await once(worker, 'message');
-  if (typeof refusal === 'string') throw new Refusal(refusal);
-}
-
-/** Copies a backup file into a new one; `validateSource` sees the backup before anything else reads it. */
-export async function restoreShowSnapshotToNewFile(
-  snapshot: string,
-  destination: string,
-  validateSource: ((db: DatabaseSync) => void) | null,
-): Promise<void> {
-  await assertStandaloneShowFile(snapshot);
-  using db = openRestingShowFile(snapshot);
-  validateSource?.(db);
-  await createShowSnapshot(db, destination);
+  try {
+    await runInThread(new URL('./finish-copy-worker.ts', import.meta.url), [copy, inspection]);
+  } catch (failure) {
+    // Then nobody knows yet whether the copy is a backup.
+    if (isSystemTrouble(failure)) throw failure;
+    throw new Refusal(reasonOf(failure), { cause: failure });
+  }
 }
 
 export async function assertStandaloneShowFile(path: string): Promise<void> {

@@ -7,8 +7,7 @@ let opened: string[];
 beforeEach(() => {
   trial = runningTrial();
   opened = [];
-  const { sessionFiles } = trial.services;
-  trial.services.sessionFiles = { ...sessionFiles, open: (file) => void opened.push(file) };
+  trial.services.sessionFiles.open = (file) => void opened.push(file);
 });
 afterEach(() => trial.close());
 

@@ -37,11 +37,10 @@ export function createHostEntrance(
 
   const openWaitingSession = () => {
     if (!session || !painted || !pageReady || running.shuttingDown) return;
-    const owner = entrance.bringForward();
-    if (!owner) return;
+    if (!entrance.bringForward()) return;
     const file = session;
     session = null;
-    services.sessionFiles.open(file, owner);
+    services.sessionFiles.open(file);
   };
 
   const reveal = () => {

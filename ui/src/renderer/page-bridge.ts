@@ -1,16 +1,6 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
-export interface BackupReply {
-  readonly status: 'saved' | 'cancelled' | 'failed' | 'cleanup-needed';
-  /** The backup stands; only what was needed to write it is left over. */
-  readonly published?: boolean;
-}
-
-export interface RestoreReply {
-  readonly status: 'unavailable' | 'busy' | 'cancelled' | 'invalid-backup' | 'failed' | 'restarting';
-}
-
 /** As far as starting and stopping the room needs it. */
 export interface RoomCodes {
   readonly state: string;
@@ -60,9 +50,6 @@ export interface BumperMembers {
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
 interface LaterMembers extends BumperMembers {
-  backupShow(): Promise<BackupReply>;
-  retryBackupCleanup(): Promise<BackupReply>;
-  restoreShow(): Promise<RestoreReply>;
   getLocalControlStatus(): Promise<unknown>;
   readonly applause: object;
   readonly singerScreens: object;

@@ -1,6 +1,6 @@
-import { enableCompileCache } from 'node:module';
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
+import { threadEnvironment } from '../../../machine/run-in-thread.ts';
 import type { HashFailure, HashWorkerMessage } from './hash-worker.ts';
 
 export class ImportFileError extends Error {
@@ -97,12 +97,6 @@ async function hashIn(
 
 function startThread(): Worker {
   return new Worker(new URL('./hash-worker.ts', import.meta.url), { env: threadEnvironment() });
-}
-
-/** Without the cache of compiled modules a thread starts three times as slowly, which counts in a large folder. */
-function threadEnvironment(): Record<string, string> {
-  const { directory } = enableCompileCache();
-  return directory === undefined ? {} : { NODE_COMPILE_CACHE: directory };
 }
 
 function tell(progress: HashProgress | null, { read, total }: { readonly read: number; readonly total: number }): void {

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import type { SessionBackupResult } from '../../../../src/bridges/sessions.ts';
 import { startHost } from '../host.fixture.ts';
-import type { BackupReply } from '../page-bridge.ts';
 import { backUpShow } from './show-backup.ts';
 
 test('what a backup left over is cleared away before the next one', async () => {
-  const replies: BackupReply[] = [{ status: 'cleanup-needed', published: true }, { status: 'saved' }];
+  const replies: SessionBackupResult[] = [{ status: 'cleanup-needed', published: true }, { status: 'saved' }];
   const answer = async () => replies.shift() ?? { status: 'cancelled' as const };
   const retryBackupCleanup = vi.fn(answer);
   const host = startHost({ backupShow: answer, retryBackupCleanup });

@@ -1,12 +1,12 @@
+import type { SessionBackupResult, ShowRestoreResult } from '../../../../src/bridges/sessions.ts';
 import type { Host } from '../host.ts';
-import type { BackupReply, RestoreReply } from '../page-bridge.ts';
 import type { ActionReply } from '../shell/action-runner.ts';
 
 /** While a backup has left something over, asking for the next one first clears that away. */
 export async function backUpShow({ bridge, state, notices }: Host): Promise<void> {
   const { backupRunning, backupCleanupNeeded } = state.current;
   const operation = backupCleanupNeeded ? bridge.retryBackupCleanup : bridge.backupShow;
-  if (!operation || backupRunning) return;
+  if (backupRunning) return;
   notices.dismiss();
   state.change({ backupRunning: true });
   try {
@@ -20,22 +20,21 @@ export async function backUpShow({ bridge, state, notices }: Host): Promise<void
   }
 }
 
-function backupText({ status, published }: BackupReply): string {
-  switch (status) {
+function backupText(reply: SessionBackupResult): string {
+  switch (reply.status) {
     case 'saved':
       return 'Show backup saved. Video files and preferences are not included. Protect the backup using your destination folder permissions.';
     case 'failed':
       return 'Backup could not be completed. Choose a new filename on a supported local drive and try again; existing files are never overwritten.';
     case 'cleanup-needed':
-      return `The backup was ${published ? '' : 'not '}saved, but temporary backup cleanup needs attention. Retry cleanup before creating another backup.`;
+      return `The backup was ${reply.published ? '' : 'not '}saved, but temporary backup cleanup needs attention. Retry cleanup before creating another backup.`;
     case 'cancelled':
       return '';
   }
 }
 
 export async function restoreShowBackup({ bridge, runAction }: Host): Promise<void> {
-  const { restoreShow } = bridge;
-  if (restoreShow) await runAction(async () => RESTORE_ENDS[(await restoreShow()).status], null);
+  await runAction(async () => RESTORE_ENDS[(await bridge.restoreShow()).status], null);
 }
 
 const NOT_STARTED: ActionReply = {
@@ -43,7 +42,7 @@ const NOT_STARTED: ActionReply = {
   error: 'Show restore could not start. Check app data permissions and available space, then try again.',
 };
 
-const RESTORE_ENDS: Readonly<Record<RestoreReply['status'], ActionReply>> = {
+const RESTORE_ENDS: Readonly<Record<ShowRestoreResult['status'], ActionReply>> = {
   cancelled: { ok: true, cancelled: true },
   restarting: { ok: true, notice: 'Restarting Melvane to restore the checked backup…' },
   busy: {

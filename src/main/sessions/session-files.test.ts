@@ -1,0 +1,202 @@
+import { linkSync, mkdtempDisposableSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { canMountExfat, exfatDrive } from '../../../test/fixtures/exfat-drive.ts';
+import { sessions } from '../../bridges/sessions.ts';
+import type { ShowState } from '../../domain/show/state.ts';
+import type { MessageBox } from '../../platform/dialogs.ts';
+import { isSystemTrouble } from '../../shared/failure.ts';
+import type { Restart } from '../restart.ts';
+import { Store } from '../store/store.ts';
+import { type HostTrial, hostTrial } from './exports.fixture.ts';
+import { sessionSavePath } from './session-backup.ts';
+import { serveSessions } from './session-files.ts';
+import { stageRestore } from './staged-restore.ts';
+
+let host: HostTrial;
+let folder: ReturnType<typeof mkdtempDisposableSync>;
+let restart: Restart | null;
+const errorBox = vi.fn(async () => {});
+const profile = (name: string) => join(host.running.profileFolder, name);
+const outside = (name: string) => join(folder.path, name);
+const leftovers = () => readdirSync(host.running.profileFolder).filter((name) => name.startsWith('.qmr'));
+
+const withSingers = (...names: readonly string[]): ShowState => ({
+  ...host.running.state,
+  singers: names.map((name) => ({ id: name, name })),
+});
+const save = (state: ShowState) => {
+  host.running.store.save(state);
+  host.running.installShowState(state);
+};
+
+beforeEach(() => {
+  host = hostTrial();
+  folder = mkdtempDisposableSync(join(tmpdir(), 'sessions-'));
+  restart = null;
+  errorBox.mockClear();
+  host.parts.restart = (next) => {
+    restart = next;
+  };
+  const facts = { systemLanguage: 'en', arguments: ['--settings', 'old.zsn'], workingFolder: folder.path };
+  Object.assign(host.running.application, { facts, showErrorBox: errorBox });
+  serveSessions(host.channels, host.services);
+  save(withSingers('Ann'));
+});
+afterEach(() => {
+  host.close();
+  folder.remove();
+});
+
+function closeStore(): void {
+  host.running.store.close();
+  host.parts.store = null;
+}
+
+/** Saves the show with one singer, lets a second one in and accepts the restore. */
+async function restoreEarlierShow(): Promise<Restart> {
+  host.choose = () => outside('night');
+  expect(await host.ask(sessions.backupShow)).toEqual({ status: 'saved' });
+  save(withSingers('Ann', 'Bea'));
+  host.choose = () => outside('night.json.zsn');
+  host.answer = () => 1;
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'restarting' });
+  if (restart === null) throw new Error('Nothing restarts.');
+  return restart;
+}
+
+const singersIn = (path: string) => {
+  const store = new Store(path);
+  try {
+    return store.load()?.singers.map(({ name }) => name);
+  } finally {
+    store.close();
+  }
+};
+
+test('a session comes back as it was saved, and the show that it replaced can be loaded again', async () => {
+  const { restoredShow, arguments: next } = await restoreEarlierShow();
+  expect(next).toEqual(['--settings', '--after-show-restore']);
+  await restoredShow?.install(closeStore);
+  expect(errorBox).not.toHaveBeenCalled();
+  expect(singersIn(profile('show.sqlite'))).toEqual(['Ann']);
+  expect(leftovers()).toEqual([]);
+
+  const [kept = ''] = readdirSync(profile('show-restore-backups'));
+  host.parts.store = new Store(profile('show.sqlite'));
+  host.choose = () => join(profile('show-restore-backups'), kept);
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'restarting' });
+  await (restart as Restart | null)?.restoredShow?.install(closeStore);
+  expect(singersIn(profile('show.sqlite'))).toEqual(['Ann', 'Bea']);
+});
+
+test.each<readonly [what: string, disturb: () => Disposable | undefined]>([
+  [
+    'a byte of the checked show changed',
+    () => {
+      const staged = join(profile(leftovers()[0] ?? ''), 'show.sqlite');
+      const bytes = readFileSync(staged);
+      bytes[bytes.length - 1] = 1;
+      writeFileSync(staged, bytes);
+      return undefined;
+    },
+  ],
+  [
+    'another program holds the show',
+    () => {
+      const other = new DatabaseSync(profile('show.sqlite'));
+      other.prepare('SELECT count(*) FROM show_state').get();
+      return other;
+    },
+  ],
+])('the current show stays when %s', async (_, disturb) => {
+  const { restoredShow } = await restoreEarlierShow();
+  {
+    using _disturbance = disturb();
+    await restoredShow?.install(closeStore);
+  }
+  expect(errorBox).toHaveBeenCalledExactlyOnceWith('Show restore stopped', expect.stringContaining('kept the current'));
+  expect(singersIn(profile('show.sqlite'))).toEqual(['Ann', 'Bea']);
+  expect(leftovers()).toEqual([]);
+});
+
+const changed = (sql: string) => (path: string) => {
+  using db = new DatabaseSync(path);
+  db.exec(sql);
+};
+
+test.each<readonly [what: string, spoil: (path: string) => void]>([
+  ['a text', (path) => writeFileSync(path, 'Dear host, this is no show at all.')],
+  ['an empty file', (path) => truncateSync(path)],
+  ['a file cut short', (path) => truncateSync(path, 3 * 4096)],
+  ['a copy that needs its log', changed('PRAGMA journal_mode = WAL')],
+  ['a copy with its journal beside it', (path) => writeFileSync(`${path}-journal`, '')],
+  ['a show with an extra trigger', changed('CREATE TRIGGER t AFTER INSERT ON media BEGIN DELETE FROM media; END')],
+  ['a show with a view', changed('CREATE VIEW songs AS SELECT * FROM media')],
+  ['a show of a later version', changed('PRAGMA user_version = 99')],
+  ['a show that breaks a rule', changed("UPDATE show_state SET value = json_set(value, '$.revision', -1)")],
+  [
+    'the open show by another name',
+    (path) => {
+      using db = new DatabaseSync(profile('show.sqlite'));
+      db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+      linkSync(profile('show.sqlite'), `${path}.sqlite`);
+      host.choose = () => `${path}.sqlite`;
+    },
+  ],
+])('%s is refused, and only read', async (_, spoil) => {
+  const path = outside('night.json.zsn');
+  await host.running.store.backup(path);
+  host.choose = () => path;
+  spoil(path);
+  const before = readdirSync(folder.path).map((name) => [name, readFileSync(outside(name), 'latin1')]);
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'invalid-backup' });
+  expect(readdirSync(folder.path).map((name) => [name, readFileSync(outside(name), 'latin1')])).toEqual(before);
+  expect(leftovers()).toEqual([]);
+  expect(host.services.underWay.has('sessionChoice')).toBe(false);
+});
+
+test('the host reads how much a session holds, and whatever began meanwhile goes first', async () => {
+  host.choose = () => outside('night');
+  await host.ask(sessions.backupShow);
+  host.choose = () => outside('night.json.zsn');
+  let end = () => {};
+  const seen: string[] = [];
+  host.answer = ({ detail }: MessageBox) => {
+    seen.push(detail);
+    end = host.services.underWay.begin('import');
+    return 1;
+  };
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'busy' });
+  expect(seen).toEqual([expect.stringContaining('This backup contains 1 singer, 0 songs and 0 requests.')]);
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'busy' });
+  end();
+  host.answer = () => 0;
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'cancelled' });
+  expect(leftovers()).toEqual([]);
+  expect(restart).toBeNull();
+});
+
+test('a session never takes the place of an existing file, however its name was written', async () => {
+  for (const name of ['night', 'night.json', 'night.ZSN', 'night.JSON.zsn']) {
+    expect(sessionSavePath(outside(name))).toBe(outside('night.json.zsn'));
+  }
+  writeFileSync(outside('night.json.zsn'), 'mine');
+  host.choose = () => outside('night');
+  expect(await host.ask(sessions.backupShow)).toEqual({ status: 'failed' });
+  expect(readFileSync(outside('night.json.zsn'), 'utf8')).toBe('mine');
+});
+
+test.runIf(canMountExfat)('a session travels on a memory stick, and a full disk is not its fault', async () => {
+  using drive = exfatDrive();
+  const onDrive = join(drive.path, 'night.json.zsn');
+  host.choose = () => onDrive;
+  expect(await host.ask(sessions.backupShow)).toEqual({ status: 'saved' });
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'cancelled' });
+
+  expect(() => writeFileSync(join(drive.path, 'films'), Buffer.alloc(100 * 1024 * 1024))).toThrow('ENOSPC');
+  const failure = await stageRestore(onDrive, drive.path).catch((error: unknown) => error);
+  expect(isSystemTrouble(failure)).toBe(true);
+});

@@ -13,8 +13,8 @@ import type { Restart } from '../restart.ts';
 import {
   type ConfigurationFile,
   configurationText,
+  type LocalRecording,
   makeConfiguration,
-  readConfiguration,
 } from './configuration-file.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 
@@ -196,24 +196,24 @@ test('whoever starts a song while he is asked keeps it', async () => {
   expect(restart).toBeNull();
 });
 
-test('a library that only its indentation makes too large travels without it', async () => {
+test('a library that only its indentation makes too large travels without it', () => {
   const metadataFields = ['Series', 'Brand', 'Disc'].map((name) => ({ name, value: `${name} of the Lanterns` }));
-  const ids = Array.from({ length: 44_000 }, (_, index) => `${index}`.padStart(36, '0'));
-  const configuration = makeConfiguration(
+  const [song] = makeConfiguration(
     DEFAULT_SETTINGS,
     DEFAULT_SHORTCUTS,
-    ids.map((id) => ({
-      id,
-      title: `A song by the name of ${id}`,
-      artist: 'The Lanterns',
-      rating: 'clean',
-      metadataFields,
-    })),
-    new Map(
-      ids.map((id) => [id, { id, path: `/home/ida/Karaoke/Lanterns/${id}.mp4`, fingerprint: id.padStart(64, '0') }]),
-    ),
-  );
-  expect(JSON.stringify(configuration, null, 2).length).toBeGreaterThan(32 * 1024 * 1024);
-  writeFileSync(file(), configurationText(configuration));
-  expect((await readConfiguration(file())).localRecordings).toHaveLength(44_000);
+    [
+      {
+        id: 'a'.repeat(36),
+        title: 'Paper Hearts in the Rain',
+        artist: 'The Lanterns',
+        rating: 'clean',
+        metadataFields,
+      },
+    ],
+    new Map([['a'.repeat(36), { id: 'a'.repeat(36), path: '/home/ida/Karaoke/1.mp4', fingerprint: contentOf('a') }]]),
+  ).localRecordings;
+  const localRecordings = Array.from({ length: 44_000 }, () => song as LocalRecording);
+  expect(configurationText({ ...whole(), localRecordings }).length).toBeLessThan(32 * 1024 * 1024);
+  const tooLong = { ...whole(), format: 'x'.repeat(32 * 1024 * 1024) } as unknown as ConfigurationFile;
+  expect(() => configurationText(tooLong)).toThrow('The configuration is too large to save as one file.');
 });

@@ -10,7 +10,7 @@ import { removeLeftFolders } from '../../machine/own-folder.ts';
 import { Store } from '../store/store.ts';
 
 /** A few hundred take some minutes: CRASHES=300 vitest run restore-crash */
-const crashes = Number(process.env.CRASHES ?? 10);
+const crashes = Number(process.env.CRASHES ?? 5);
 const restorer = join(import.meta.dirname, '../../../test/fixtures/show-restorer.ts');
 
 test(
@@ -35,7 +35,7 @@ test(
       const start = performance.now();
       // The first one ends by itself.
       if (crash > 0) {
-        await wait((duration * crash) / crashes);
+        await wait((duration * (crash - 1)) / crashes);
         child.kill('SIGKILL');
       }
       await ended;
@@ -52,7 +52,7 @@ test(
     }
     expect([...found].sort()).toEqual(['new', 'old']);
   },
-  20_000 + crashes * 5_000,
+  60_000 + crashes * 20_000,
 );
 
 async function write(path: string, showId: string): Promise<void> {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { canMountExfat, exfatDrive } from '../../../test/fixtures/exfat-drive.ts';
+import { canMountExfat, exfatDrive, smallDrive } from '../../../test/fixtures/exfat-drive.ts';
 import { sessions } from '../../bridges/sessions.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
@@ -189,14 +189,19 @@ test('a session never takes the place of an existing file, however its name was 
   expect(readFileSync(outside('night.json.zsn'), 'utf8')).toBe('mine');
 });
 
-test.runIf(canMountExfat)('a session travels on a memory stick, and a full disk is not its fault', async () => {
+test.runIf(canMountExfat)('a session travels on a memory stick', async () => {
   using drive = exfatDrive();
   const onDrive = join(drive.path, 'night.json.zsn');
   host.choose = () => onDrive;
   expect(await host.ask(sessions.backupShow)).toEqual({ status: 'saved' });
   expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'cancelled' });
+});
 
-  expect(() => writeFileSync(join(drive.path, 'films'), Buffer.alloc(100 * 1024 * 1024))).toThrow('ENOSPC');
-  const failure = await stageRestore(onDrive, drive.path).catch((error: unknown) => error);
+test.runIf(canMountExfat)('a full disk is not the fault of the session', async () => {
+  const session = outside('night.zsn');
+  await host.running.store.backup(session);
+  using drive = smallDrive(64 * 1024);
+  const failure = await stageRestore(session, drive.path).catch((error: unknown) => error);
   expect(isSystemTrouble(failure)).toBe(true);
+  expect(readdirSync(drive.path)).toEqual([]);
 });

@@ -189,6 +189,8 @@ test('what is not there leaves no gap and no line behind', () => {
     Help
       Keyboard Shortcuts
       --
+      Check for Updates
+      --
       About
       About Tarnwick"
   `);

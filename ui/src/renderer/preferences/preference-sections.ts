@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { PageBridge } from '../page-bridge.ts';
 import { AppearanceTopic } from './appearance-topic.tsx';
 import { AudioControlsTopic } from './audio-controls-topic.tsx';
+import { BlacklistSettings } from './blacklist-settings.tsx';
 import { BumperMusicTopic } from './bumper-music-topic.tsx';
 import { ConfigurationFilesTopic } from './configuration-files-topic.tsx';
 import { DesktopUpdateSettings } from './desktop-update-settings.tsx';
@@ -94,7 +95,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         id: 'blacklist',
         title: 'Song and Artist Blacklist',
         keywords: 'blocked song artist exclude restriction ban blacklist',
-        Controls: null,
+        Controls: BlacklistSettings,
       },
       {
         id: 'ratings',

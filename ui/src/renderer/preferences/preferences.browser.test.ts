@@ -255,3 +255,28 @@ test('file names are previewed as the templates are typed, and applied in batche
   await page.waitForSelector('::-p-aria([name="Apply 453 selected"][role="button"])[aria-disabled]');
   await control('Apply preview help');
 });
+
+test('Enter blacklists what was typed and saves nothing; a second form of a name is refused', async () => {
+  const { page } = host;
+  await open({ artistBlacklist: ['Ida Pell'] });
+  await page.keyboard.type('ban blacklist');
+  const artist = await control('Artist to blacklist');
+  await artist.type(' Velda Quince ');
+  await page.keyboard.press('Enter');
+  await control('Remove artist blacklist: Velda Quince');
+  await artist.type('VELDA  quince');
+  await page.keyboard.press('Enter');
+  await expect.poll(alert).toBe('Duplicate artist blacklist entry: the artist already occurs in the list.');
+  await (await control('Song Title')).type('Fog');
+  await page.keyboard.press('Enter');
+  await control('Remove song blacklist: Unknown Artist — Fog');
+  expect(await alert()).toBe('');
+  expect((await saved()).songBlacklist).toEqual([]);
+  await click('Remove artist blacklist: Ida Pell');
+  await click('Save preferences');
+  await closed();
+  expect(await saved()).toMatchObject({
+    artistBlacklist: ['Velda Quince'],
+    songBlacklist: [{ artist: '', title: 'Fog' }],
+  });
+});

@@ -6,6 +6,7 @@ export interface Hands {
   chooseFromMenu(host: Page, menu: string, item: string): Promise<void>;
   press(host: Page, button: string): Promise<void>;
   goInto(host: Page, field: string): Promise<void>;
+  choose(host: Page, field: string, option: string): Promise<void>;
   /** In the file dialog that opens, from the home folder on. */
   chooseFile(host: Page, path: string, button: string): Promise<void>;
 }
@@ -37,6 +38,10 @@ export const mouse: Hands = {
   },
   press: (host, button) => click(host, button, 'button'),
   goInto: (host, field) => click(host, field, 'textbox'),
+  async choose(host, field, option) {
+    await click(host, field, 'combobox');
+    await click(host, option, 'option');
+  },
   async chooseFile(host, path, button) {
     const [name = '', ...folders] = path.split(sep).reverse();
     for (const folder of folders.reverse()) await click(host, folder, 'option', 2);
@@ -59,6 +64,12 @@ export const keyboard: Hands = {
     await host.keyboard.press('Enter');
   },
   goInto: (host, field) => goTo(host, field, 'Tab'),
+  async choose(host, field, option) {
+    await goTo(host, field, 'Tab');
+    await host.keyboard.press('Space');
+    await goTo(host, option, 'ArrowDown');
+    await host.keyboard.press('Enter');
+  },
   async chooseFile(host, path, button) {
     await find(host, button, 'button');
     await host.keyboard.type(`~/${path}`);
@@ -78,7 +89,8 @@ export async function goTo(host: Page, name: string, key: 'Tab' | 'ArrowDown' | 
 async function focusedName(host: Page): Promise<string> {
   const name = await host.evaluate(() => {
     const focused = document.activeElement;
-    const label = focused instanceof HTMLInputElement ? focused.labels?.[0]?.textContent : focused?.textContent;
+    const isField = focused instanceof HTMLInputElement || focused instanceof HTMLSelectElement;
+    const label = isField ? focused.labels?.[0]?.textContent : focused?.textContent;
     return focused === document.body ? '' : focused?.ariaLabel || label;
   });
   if (name) return name;

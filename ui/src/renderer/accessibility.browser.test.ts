@@ -18,6 +18,11 @@ const menuOf = (row: string, item: string | null) => async () => {
   await page.waitForSelector('[role=menu] :focus');
   if (item) await page.locator(`[role=menu] ::-p-text(${item})`).click();
 };
+const playlists = (tab: string, button: string | null) => async () => {
+  await view('Playlists')();
+  await host.page.locator(`main ::-p-text(${tab})`).click();
+  if (button) await host.page.locator(`main ::-p-text(${button})`).click();
+};
 const SONG = '[aria-label=Songs] [role=option]';
 const TURN = 'aside [data-row="1"]';
 
@@ -25,6 +30,12 @@ test.each<[string, () => Promise<unknown>]>([
   ['the library', () => host.page.type('input[type=search]', 'o')],
   ['requests', view('Requests')],
   ['singers', view('Singers')],
+  ['singer playlists', playlists('Singer Playlists', 'Duets with Dae-ho')],
+  ['a playlist file under review', playlists('KJ Picks', 'Import Playlist…')],
+  ['imported playlists', playlists('Imported', 'Rename playlist')],
+  ['the history', playlists('History', null)],
+  ['show reports', playlists('Show Reports', 'View Songs')],
+  ['a playlist for a song', menuOf(SONG, 'Add to Playlist')],
   ['the menu of a song', menuOf(SONG, null)],
   ['the menu of a turn', menuOf(TURN, null)],
   ['the form of a song', menuOf(SONG, 'Edit Metadata')],

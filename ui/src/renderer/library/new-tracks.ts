@@ -25,9 +25,10 @@ export const newTrackDay = derived(
       const { source } = byId.find(versions, id) ?? {};
       engaged.add(resultIdentity({ id, ...(source && { source }) }));
     }
-    return (row, addedDate) =>
-      engaged.has(resultIdentity(row)) || missingMedia.has(row.id)
-        ? null
-        : latestTrackDay(row, addedDate, days, Date.now());
+    return (row, addedDate) => {
+      // Few songs of a large library are that new.
+      const day = latestTrackDay(row, addedDate, days, Date.now());
+      return day === null || missingMedia.has(row.id) || engaged.has(resultIdentity(row)) ? null : day;
+    };
   },
 );

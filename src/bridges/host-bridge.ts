@@ -4,6 +4,7 @@ import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
 import { library } from './library.ts';
 import { lyricPairs } from './lyric-pairs.ts';
+import { mediaTools } from './media-tools.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
 import { sessions } from './sessions.ts';
@@ -24,6 +25,7 @@ export const hostBridge = {
   ...library,
   ...lyricPairs,
   ...filenameMetadata,
+  ...mediaTools,
   ...playback,
   ...desktopUpdates,
 };

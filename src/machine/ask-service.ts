@@ -7,7 +7,7 @@ export interface ServiceQuestion {
   readonly longestMs: number;
   readonly signal: AbortSignal | null;
   /** Null: the service may not send us elsewhere. */
-  readonly redirects: { readonly most: number; approve(address: URL): boolean } | null;
+  readonly redirects: { readonly most: number; approve(address: URL, status: number): boolean } | null;
 }
 
 export type ServiceFailure = 'cancelled' | 'too-long' | 'unreachable' | 'redirect' | 'type' | 'length' | 'text';
@@ -48,7 +48,8 @@ export async function askService({ signal, redirects, ...question }: ServiceQues
       await response.body?.cancel();
       const next = URL.parse(response.headers.get('location') ?? '', address);
       if (!next || !redirects || method !== 'GET' || followed >= redirects.most) throw new ServiceError('redirect');
-      if (next.username !== '' || next.password !== '' || !redirects.approve(next)) throw new ServiceError('redirect');
+      const isBare = next.username === '' && next.password === '';
+      if (!isBare || !redirects.approve(next, response.status)) throw new ServiceError('redirect');
       if (next.origin !== address.origin) {
         headers = Object.fromEntries(Object.entries(headers).filter(([name]) => HARMLESS_HEADERS.test(name)));
       }

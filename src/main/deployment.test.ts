@@ -5,7 +5,14 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { readDeployment, releasePage } from './deployment.ts';
 
-const NONE = { website: null, publisherTown: null, releaseOrigin: null, releaseKey: null, relayOrigin: null };
+const NONE = {
+  website: null,
+  publisherTown: null,
+  releaseOrigin: null,
+  releaseKey: null,
+  relayOrigin: null,
+  ytDlp: null,
+};
 
 function read(content: string | null) {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-resources-'));
@@ -44,6 +51,8 @@ test.each([
   '{"website":"http://karaoke.example"}',
   '{"relayOrigin":"https://relay.example/"}',
   '{"relayOrigin":"https://ana@relay.example"}',
+  '{"ytDlp":{"origin":"https://get.example","assetOrigins":["http://files.example"],"builds":{}}}',
+  '{"ytDlp":{"origin":"https://get.example","assetOrigins":[],"builds":{"stable":{"bytes":1,"sha256":"?"}}}}',
   JSON.stringify({ releaseKey: pemOf(generateKeyPairSync('rsa', { modulusLength: 1024 }).publicKey) }),
 ])('%s is refused', (content) => {
   expect(() => read(content)).toThrow(/^Could not read .*deployment\.json: .* Reinstall the application\.$/);

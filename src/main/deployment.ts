@@ -2,10 +2,11 @@ import { createPublicKey } from 'node:crypto';
 import { join } from 'node:path';
 import { readSmallFileNow } from '../machine/read-file.ts';
 import { errorCode, reasonOf } from '../shared/failure.ts';
-import type { ReadField } from '../shared/read-fields.ts';
+import { type ReadField, readFields } from '../shared/read-fields.ts';
 import { hasOnlyKeys, isRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { shortString } from '../shared/short-string.ts';
+import type { YtDlpContent, YtDlpReleases } from './programs/pinned-yt-dlp.ts';
 
 const MAX_FILE_BYTES = 64 * 1024;
 
@@ -27,6 +28,31 @@ const signingKey: ReadField<string> = (value) => {
   }
 };
 
+function namedContent([name, value]: readonly [string, unknown]) {
+  const content = readFields<YtDlpContent>(value, {
+    bytes: (bytes) => (typeof bytes === 'number' && Number.isSafeInteger(bytes) && bytes > 0 ? bytes : undefined),
+    sha256: (digest) => (typeof digest === 'string' && /^[\da-f]{64}$/.test(digest) ? digest : undefined),
+  });
+  return content ? ([name, content] as const) : undefined;
+}
+const ytDlpReleases: ReadField<YtDlpReleases> = (value) =>
+  readFields<YtDlpReleases>(value, {
+    origin,
+    assetOrigins: (list) => (Array.isArray(list) ? allRead(list, origin) : undefined),
+    builds(builds) {
+      const contents = isRecord(builds) ? allRead(Object.entries(builds), namedContent) : undefined;
+      return contents && Object.fromEntries(contents);
+    },
+  }) ?? undefined;
+
+function allRead<Given, Value>(
+  list: readonly Given[],
+  read: (given: Given) => Value | undefined,
+): readonly Value[] | undefined {
+  const values = list.map(read).filter((value) => value !== undefined);
+  return values.length === list.length ? values : undefined;
+}
+
 const VALUES = {
   /** The publisher's. */
   website,
@@ -37,13 +63,17 @@ const VALUES = {
   releaseKey: signingKey,
   /** Where the rooms of the internet meet. */
   relayOrigin: origin,
-} satisfies Readonly<Record<string, ReadField<string>>>;
+  /** Where yt-dlp comes from; without it no build is fetched. */
+  ytDlp: ytDlpReleases,
+} satisfies Readonly<Record<string, ReadField<unknown>>>;
 
 /**
  * What only a maker who gives the application to others can fill in, in `deployment.json` among its resources. Null:
  * there is none, and whatever needs it says so or isn't offered.
  */
-export type Deployment = { readonly [Name in keyof typeof VALUES]: string | null };
+export type Deployment = {
+  readonly [Name in keyof typeof VALUES]: Exclude<ReturnType<(typeof VALUES)[Name]>, undefined> | null;
+};
 
 export function readDeployment(resourcesFolder: string): Deployment {
   const path = join(resourcesFolder, 'deployment.json');
@@ -65,7 +95,7 @@ function readIfThere(path: string): string | null {
 
 function parseDeployment(given: unknown): Deployment {
   if (!isRecord(given) || !hasOnlyKeys(given, Object.keys(VALUES))) throw new Refusal('It names unknown values.');
-  const values = Object.entries<ReadField<string>>(VALUES).map(([name, read]) => {
+  const values = Object.entries<ReadField<unknown>>(VALUES).map(([name, read]) => {
     if (given[name] === undefined) return [name, null];
     const value = read(given[name]);
     if (value === undefined) throw new Refusal(`Its "${name}" is invalid.`);

@@ -16,6 +16,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   playbackTimeline: 5_000,
   mediaReview: 'at once',
   embeddedMetadata: 'at once',
+  mediaTools: 5_000,
   mediaChecks: 'at once',
   queueDisplay: 'at once',
   karaokeProviders: 12_000,

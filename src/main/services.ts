@@ -12,6 +12,7 @@ import { MediaChecks } from './media/media-checks.ts';
 import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
 import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
+import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
@@ -51,6 +52,7 @@ interface BuiltServices extends PlaybackServices {
   lyricPairImport: LyricPairImport;
   mediaReview: MediaReview;
   embeddedMetadata: EmbeddedMetadata;
+  mediaTools: MediaTools;
   exports: Exports;
   showReports: ShowReports;
   desktopUpdates: DesktopUpdates;
@@ -108,6 +110,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     lyricPairImport,
     mediaReview: createMediaReview(running),
     embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
+    mediaTools: createMediaTools(running, songFiles.check),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     desktopUpdates: createDesktopUpdates(running, services),

@@ -25,6 +25,7 @@ import { servePlayback } from './playback/playback-channels.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
+import { serveMediaTools } from './programs/media-tool-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
@@ -175,6 +176,7 @@ async function buildShell(
   await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
   serveLibrary(channels, running, services);
+  serveMediaTools(channels, running, services);
   services.songOnDisplay.open();
   servePlayback(channels, services);
   hearSingerDisplay(channels, running, services, {

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -6,6 +5,7 @@ import puppeteer, { type Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import '../../ui/src/window-bridges.ts';
+import { makeOwnCertificate, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import { type ReleaseServer, startReleaseServer } from '../fixtures/release-server.ts';
 import { click, find, mouse } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
@@ -16,28 +16,19 @@ const patiently = { timeout: 30_000, interval: 50 };
 /** Two starts and a quit, on a busy computer. */
 vi.setConfig({ testTimeout: 180_000 });
 
-let secrets = '';
+let certificate: OwnCertificate;
 let server: ReleaseServer;
 let profile = '';
 let started: StartedApp | null = null;
 let startedAgain: number | null = null;
 
 beforeAll(async () => {
-  secrets = mkdtempSync(join(tmpdir(), 'melvane-releases-'));
-  const [key, certificate] = [join(secrets, 'key.pem'), join(secrets, 'certificate.pem')];
-  execFileSync(
-    'openssl',
-    [
-      ...['req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-days', '2'],
-      ...['-subj', '/CN=releases', '-addext', 'subjectAltName=IP:127.0.0.1', '-keyout', key, '-out', certificate],
-    ],
-    { stdio: 'ignore' },
-  );
-  server = await startReleaseServer({ key: readFileSync(key), cert: readFileSync(certificate) });
+  certificate = makeOwnCertificate();
+  server = await startReleaseServer(certificate);
 });
 afterAll(() => {
   server.close();
-  rmSync(secrets, { recursive: true });
+  certificate.remove();
 });
 beforeEach(() => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-updates-'));
@@ -67,7 +58,7 @@ async function startPackaged(appImage: string | null): Promise<StartedApp> {
     screens: [{ width: 1440, height: 900 }],
     environment: {
       MELVANE_RESOURCES: resources,
-      NODE_EXTRA_CA_CERTS: join(secrets, 'certificate.pem'),
+      NODE_EXTRA_CA_CERTS: certificate.path,
       PATH: `${programs}:${process.env.PATH}`,
       ...(appImage && { APPIMAGE: appImage }),
     },

@@ -1,0 +1,38 @@
+import { type MediaToolResult, mediaTools } from '../../bridges/media-tools.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { isYtDlpChannel } from '../../shared/yt-dlp-channel.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+export function serveMediaTools(
+  channels: WindowChannels,
+  running: Running,
+  { mediaTools: { ytDlp, ffmpeg } }: Uses<'mediaTools'>,
+): void {
+  channels.serve(mediaTools.mediaToolStatus, async (channel) => {
+    if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
+    const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);
+    return { ytDlpVersion: version, ytDlpReady: ready, ...tools };
+  });
+  channels.serve(mediaTools.prepareMediaDownloader, (channel) => {
+    if (running.shuttingDown || !isYtDlpChannel(channel)) throw new Refusal('Cannot prepare this yt-dlp build.');
+    return resultOf(ytDlp.prepare(channel), 'Could not prepare the verified yt-dlp build.', () =>
+      running.diagnostics.record('media-tool-prepare-failed'),
+    );
+  });
+  channels.serve(mediaTools.installFfmpeg, () => {
+    if (running.shuttingDown) throw new Refusal('Application is shutting down.');
+    return resultOf(ffmpeg.installMissing(), 'FFmpeg installation failed.', () => {});
+  });
+}
+
+async function resultOf(work: Promise<unknown>, otherwise: string, failed: () => void): Promise<MediaToolResult> {
+  try {
+    await work;
+    return { ok: true };
+  } catch (error) {
+    failed();
+    return { ok: false, error: error instanceof Refusal ? error.message : otherwise };
+  }
+}

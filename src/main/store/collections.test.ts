@@ -85,9 +85,14 @@ test('a later snapshot has what the tables hold, whoever wrote it, and the same 
   expect(second.everPlaylistedVersionIds).toEqual(['a', 'b', 'c', 'd', 'e']);
   expect(second.imported.playlists).toBe(first.imported.playlists);
 
-  db.exec("DELETE FROM playlist_items WHERE version_id <> 'a'");
-  put('b');
-  expect(collections.snapshot().items).toEqual(['a', 'b'].map(onPicks));
+  db.exec("DELETE FROM playlist_items WHERE version_id = 'a'");
+  collections.snapshot();
+  db.exec('DELETE FROM playlist_items');
+  for (const id of ['x', 'y', 'z']) put(id);
+  expect(collections.snapshot().items).toEqual(['x', 'y', 'z'].map(onPicks));
+
+  db.exec("INSERT OR REPLACE INTO playlist_items VALUES ('kj-picks', 'x')");
+  expect(collections.snapshot().items).toEqual(['y', 'z', 'x'].map(onPicks));
 });
 
 test.each<readonly [unknown, string]>([

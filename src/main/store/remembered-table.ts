@@ -6,6 +6,8 @@ export type Row = Readonly<Record<string, SQLOutputValue>>;
 /** Tells of each row that is written or deleted on this connection, by any statement. One listener a table. */
 export function watchTable(db: DatabaseSync, table: ShowTable, written: (rowId: number) => void): void {
   const note = `qmr_wrote_${table}`;
+  // Else a row that "OR REPLACE" takes away would go unnoticed.
+  db.exec('PRAGMA recursive_triggers = ON');
   db.function(note, (rowId) => {
     written(Number(rowId));
     return null;
@@ -31,7 +33,8 @@ export function rememberTable<Item>(
   table: ShowTable,
   read: (row: Row) => Item,
 ): () => readonly Item[] {
-  const items = new Map<number, Item>();
+  /** By row id, with gaps. SQLite gives the ids of the last rows anew when those are deleted. */
+  const items: Item[] = [];
   const written = new Set<number>();
   let list: readonly Item[] | null = null;
 
@@ -49,12 +52,13 @@ export function rememberTable<Item>(
     const rows = list ? readWritten.all(JSON.stringify([...written])) : readAll.all();
     for (const row of rows) {
       const rowId = Number(row.row_id);
-      items.set(rowId, read(row));
+      items[rowId] = read(row);
       written.delete(rowId);
     }
-    for (const rowId of written) items.delete(rowId);
+    for (const rowId of written) delete items[rowId];
     written.clear();
-    list = [...items.values()];
+    // Leaves out the gaps.
+    list = Object.values(items);
     return list;
   };
 }

@@ -1,3 +1,15 @@
+import type { Uses } from './services.ts';
+
+/** Something goes on that the host must end himself before the application may start anew. */
+export function isRestartBlocked({
+  internetRoom,
+  sessionFiles,
+  underWay,
+}: Uses<'internetRoom' | 'sessionFiles' | 'underWay'>): boolean {
+  const { active, busy } = internetRoom.menuContext();
+  return sessionFiles.restoreBusy || underWay.has('sessionChoice', 'restart') || active || busy;
+}
+
 /** The application ends only to start again. */
 export interface Restart {
   /** Of the next process, as `restartArguments` makes them; null: the update that is installed starts it. */

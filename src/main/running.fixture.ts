@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { createInitialState } from '../domain/show/initial-state.ts';
 import type { Application } from '../platform/application.ts';
 import type { AppWindow } from '../platform/platform.ts';
+import { createDiagnosticLog } from './diagnostic-log.ts';
 import { fingerprintMedia } from './media/fingerprint-media.ts';
+import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
 import { createRunning, noParts, type RunningParts } from './running-parts.ts';
@@ -36,6 +38,8 @@ export function runningTrial(): RunningTrial {
   parts.services = services;
   // A test stages what it needs.
   services.showAutomation.suspendStaging();
+  parts.diagnostics = createDiagnosticLog(folder);
+  parts.shortcuts = openKeyboardShortcuts(join(folder, 'keybindings.json'));
   parts.preferences = openPreferences(join(folder, 'settings.json'), false, false);
   parts.store = new Store(join(folder, 'show.sqlite'));
   parts.changes = createShowChanges(running, services, createAvailabilityDeadline(running), createHostView());

@@ -2,6 +2,7 @@ import type { DesktopUpdateSnapshot } from '../../bridges/desktop-updates.ts';
 import type { DesktopUpdateMode } from '../../domain/settings/vocabularies.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { restartArguments } from '../launch-arguments.ts';
+import { isRestartBlocked } from '../restart.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { launchUpdateInstaller } from './launch-update-installer.ts';
@@ -35,30 +36,21 @@ const UNAVAILABLE: DesktopUpdateSnapshot = {
   message: 'Update checks are unavailable for this build.',
 };
 
-export function createDesktopUpdates(running: Running, services: Uses<'internetRoom' | 'underWay'>): DesktopUpdates {
+export function createDesktopUpdates(
+  running: Running,
+  services: Uses<'internetRoom' | 'sessionFiles' | 'underWay'>,
+): DesktopUpdates {
   /** Null: not open yet, or its maker has named no place for releases. */
   let updates: MelvaneDesktopUpdates | null = null;
   let upgrading = false;
 
-  const isShowBusy = () => {
-    const { active, busy } = services.internetRoom.menuContext();
-    const isUnderWay = services.underWay.has(
-      'playbackTransition',
-      'import',
-      'libraryChange',
-      'sessionChoice',
-      'restart',
-    );
-    return running.state.playback !== null || isUnderWay || active || busy;
-  };
-
   const upgrade = async (known: MelvaneDesktopUpdates) => {
-    if (isShowBusy()) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
+    if (isRestartBlocked(services)) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
     if (!(await known.requestUpgrade())) {
       throw new Refusal('The upgrade is unavailable. Try checking for updates again.');
     }
     if (running.shuttingDown) return known.cancelUpgrade();
-    if (isShowBusy()) {
+    if (isRestartBlocked(services)) {
       known.cancelUpgrade();
       throw new Refusal('The upgrade is downloaded. End the current show before restarting.');
     }

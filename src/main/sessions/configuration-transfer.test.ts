@@ -8,7 +8,6 @@ import type { ShowState } from '../../domain/show/state.ts';
 import { validState } from '../../domain/show/valid-state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
-import { openKeyboardShortcuts } from '../preferences/keyboard-shortcuts.ts';
 import type { Restart } from '../restart.ts';
 import {
   type ConfigurationFile,
@@ -52,8 +51,6 @@ function computer(songs: readonly Song[], show: Partial<ShowState> = {}): HostTr
   const state = { ...host.running.state, versions, ...show };
   host.running.store.save(state, media);
   host.running.installShowState(state);
-  host.parts.shortcuts = openKeyboardShortcuts(join(host.running.profileFolder, 'keybindings.json'));
-  host.parts.diagnostics = { path: '', record() {} };
   host.parts.restart = (next) => {
     restart = next;
   };

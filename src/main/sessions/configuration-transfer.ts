@@ -9,6 +9,7 @@ import { errorCode, isSystemTrouble } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { restartArguments } from '../launch-arguments.ts';
 import type { KeyboardShortcuts } from '../preferences/keyboard-shortcuts.ts';
+import { isRestartBlocked } from '../restart.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { type ConfigurationFile, readConfiguration, saveConfiguration } from './configuration-file.ts';
@@ -29,7 +30,7 @@ export interface ConfigurationTransfer {
 const STOPPED = 'Configuration transfer stopped';
 const FILES: readonly FileFilter[] = [{ name: 'Melvane configuration', extensions: ['json'] }];
 
-type Needed = Uses<'desktopUpdates' | 'internetRoom' | 'sessionFiles' | 'underWay'>;
+type Needed = Uses<'internetRoom' | 'sessionFiles' | 'underWay'>;
 
 export function createConfigurationTransfer(running: Running, services: Needed): ConfigurationTransfer {
   const pending = join(running.profileFolder, 'configuration-import.pending.json');
@@ -68,7 +69,6 @@ export function createConfigurationTransfer(running: Running, services: Needed):
       const merged = mergeConfiguration(running.state, localRecordings, store.mediaFingerprints(), randomUUID);
       store.saveImportedMedia(merged.state, merged.media, null);
       running.installShowState(merged.state);
-      services.desktopUpdates.setMode(preferences.desktopUpdateMode);
       await rm(pending);
     },
     async shutdown() {
@@ -106,11 +106,12 @@ async function importConfiguration(running: Running, services: Needed, pending: 
   if (file === null || running.shuttingDown) return;
   const reader = new URL('./read-configuration-worker.ts', import.meta.url);
   const { recordings, text } = await runInThread<CheckedConfiguration>(reader, file);
-  if (isInterrupting(running, services)) {
+  if (running.shuttingDown) return;
+  if (isRestartBlocked(services)) {
     throw new Refusal('Finish playback, internet rooms and imports before importing a configuration.');
   }
   if ((await running.askHost(question(recordings))) !== IMPORT || running.shuttingDown) return;
-  if (isInterrupting(running, services)) throw new Refusal('Finish the current activity before importing.');
+  if (isRestartBlocked(services)) throw new Refusal('Finish the current activity before importing.');
   await services.underWay.during('restart', () => saveConfiguration(pending, text));
   // Who quits now has the import at the next start, too.
   if (running.shuttingDown) return;
@@ -123,13 +124,6 @@ async function importConfiguration(running: Running, services: Needed, pending: 
       text: 'Melvane could not finish shutting down. Reopen Melvane: your configuration is imported when it starts.',
     },
   });
-}
-
-function isInterrupting({ shuttingDown }: Running, { internetRoom, sessionFiles, underWay }: Needed): boolean {
-  const room = internetRoom.menuContext();
-  return (
-    shuttingDown || sessionFiles.restoreBusy || underWay.has('sessionChoice', 'restart') || room.active || room.busy
-  );
 }
 
 /** The index of its button. */

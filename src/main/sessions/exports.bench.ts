@@ -5,6 +5,7 @@ import { largeShow } from '../../../test/fixtures/large-show.ts';
 import type { Report } from '../../../tools/bench.ts';
 import { longestStretch, processorTime } from '../../../tools/processor-time.ts';
 import { exports } from '../../bridges/exports.ts';
+import { sessions } from '../../bridges/sessions.ts';
 import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import { MAX_PLAYLIST_ENTRIES } from '../../domain/library/playlist-file.ts';
 import { Collections } from '../store/collections.ts';
@@ -12,6 +13,7 @@ import { openShowFile } from '../store/show-file.ts';
 import { serveExports } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 import { historyCsv } from './history-csv.ts';
+import { serveSessions } from './session-files.ts';
 
 const PERFORMANCES = 10_000;
 const ROUNDS = 5;
@@ -22,15 +24,29 @@ export default async function (report: Report): Promise<void> {
   const host = hostTrial();
   try {
     serveExports(host.channels, host.running, host.services);
+    serveSessions(host.channels, host.services);
     fill(host);
     let files = 0;
-    host.choose = (title) => join(folder.path, `${title.startsWith('Preview') ? files : ++files}.json`);
+    host.choose = (title) => {
+      const isThere = /^(Preview|Load|Import)/.test(title);
+      return join(folder.path, `${isThere ? files : ++files}.json${title === 'Load Session' ? '.zsn' : ''}`);
+    };
+    Object.assign(host.running.application, { facts: { systemLanguage: 'en' } });
+    const { configurationTransfer } = host.services;
+    const carry = (direction: 'import' | 'export') => {
+      configurationTransfer.start(direction);
+      return configurationTransfer.shutdown();
+    };
     const whole = processorTime(() => void [...historyCsv(host.running.store.collections.snapshot().history)]);
     const beside = `the whole table in one piece: ${whole.toFixed(1)} ms`;
     for (const [name, ask] of [
       ['the history is written', () => host.ask(exports.exportHistory, { query: 'e', singerId: '' })],
       ['a playlist is written', () => host.ask(exports.exportPlaylist, KJ_PICKS_ID)],
       ['a playlist is read and matched', () => host.ask(exports.previewPlaylist)],
+      ['a session is saved', () => host.ask(sessions.backupShow)],
+      ['a session is checked', () => host.ask(sessions.restoreShow)],
+      ['a set-up is written', () => carry('export')],
+      ['a set-up is checked', () => carry('import')],
     ] as const) {
       let longest = 0;
       for (let round = 0; round < ROUNDS; round += 1) longest = Math.max(longest, await longestStretch(ask));

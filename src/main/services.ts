@@ -29,7 +29,7 @@ import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
-import { absentDocumentation, type Documentation } from './windows/documentation.ts';
+import { createDocumentation, type Documentation } from './windows/documentation.ts';
 
 /**
  * One of each.
@@ -56,6 +56,7 @@ interface BuiltServices extends PlaybackServices {
   exports: Exports;
   showReports: ShowReports;
   desktopUpdates: DesktopUpdates;
+  documentation: Documentation;
   sessionFiles: SessionFiles;
   configurationTransfer: ConfigurationTransfer;
 }
@@ -76,7 +77,6 @@ interface AbsentServices {
   temporaryMedia: TemporaryMedia;
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
-  documentation: Documentation;
 }
 
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
@@ -96,7 +96,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     temporaryMedia: absentTemporaryMedia,
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
-    documentation: absentDocumentation,
   };
   const underWay = new UnderWay();
   const lyricPairImport = new LyricPairImport(running, underWay);
@@ -114,6 +113,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     desktopUpdates: createDesktopUpdates(running, services),
+    documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),
     configurationTransfer: createConfigurationTransfer(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),

@@ -21,7 +21,7 @@ export interface ApplicationMenu {
 
 export function createApplicationMenu(
   running: Running,
-  services: Uses<'documentation' | 'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
+  services: Uses<'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
   releasePage: string | null,
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
@@ -87,14 +87,13 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 }
 
 function capabilitiesOf(
-  services: Uses<'documentation' | 'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens'>,
+  services: Uses<'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens'>,
   releasePage: string | null,
 ): MenuCapabilities {
   return {
     internetRoom: services.internetRoom.present,
     singerPreview: services.singerScreens.present,
     queueDisplay: services.queueDisplay.present,
-    documentation: services.documentation.present,
     releaseNotes: releasePage !== null,
   };
 }

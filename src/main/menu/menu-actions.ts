@@ -96,7 +96,7 @@ export function createMenuActions(
       case 'exportConfiguration':
         return services.configurationTransfer.start('export');
       case 'documentation':
-        return services.documentation.open(null);
+        return void services.documentation.open(null).catch(reportFault);
       case 'about':
         return about('product');
       case 'aboutPublisher':

@@ -16,7 +16,6 @@ const everything: MenuInputs = {
     internetRoom: true,
     singerPreview: true,
     queueDisplay: true,
-    documentation: true,
     releaseNotes: true,
   },
 };
@@ -187,6 +186,7 @@ test('what is not there leaves no gap and no line behind', () => {
       Open Singer Display
       (Toggle Singer Display Full Screen)
     Help
+      Documentation
       Keyboard Shortcuts
       --
       Check for Updates

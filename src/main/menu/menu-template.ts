@@ -21,7 +21,6 @@ export interface MenuCapabilities {
   readonly internetRoom: boolean;
   readonly singerPreview: boolean;
   readonly queueDisplay: boolean;
-  readonly documentation: boolean;
   readonly releaseNotes: boolean;
 }
 
@@ -232,10 +231,7 @@ function helpMenu({ item, context, capabilities }: Build): Menu {
   return [
     'Help',
     grouped(
-      [
-        ...(capabilities.documentation ? [item('Documentation', 'documentation', true)] : []),
-        item('Keyboard Shortcuts', 'keybindings', true),
-      ],
+      [item('Documentation', 'documentation', true), item('Keyboard Shortcuts', 'keybindings', true)],
       [
         ...(capabilities.releaseNotes ? [item("What's New", 'whatsNew', true)] : []),
         item('Check for Updates', 'checkDesktopUpdate', !context.modal),

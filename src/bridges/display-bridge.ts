@@ -1,4 +1,5 @@
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display-event.ts';
+import type { BumperAck, BumperCommand, BumperEvent } from './display-sounds.ts';
 import type { DisplayState } from './display-state.ts';
 import { type Bridge, listener, oneWay, recordListener } from './members.ts';
 
@@ -12,6 +13,9 @@ export const displayBridge = {
   /** The id of an action whose scope is "application" or "player". */
   shortcut: oneWay<readonly [action: string]>('display:shortcut'),
   event: oneWay<readonly [event: DisplayEvent]>('display:event'),
+  onBumperCommand: listener<readonly [command: BumperCommand]>('display:bumper-command'),
+  bumperAck: oneWay<readonly [answer: BumperAck]>('display:bumper-ack'),
+  bumperEvent: oneWay<readonly [event: BumperEvent]>('display:bumper-event'),
   bumperDeviceChange: oneWay<readonly []>('display:bumper-devicechange'),
   subscribe: recordListener<DisplayState>('display:state'),
 };

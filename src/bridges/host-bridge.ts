@@ -1,3 +1,4 @@
+import { bumpers } from './bumpers.ts';
 import { collections } from './collections.ts';
 import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
@@ -27,6 +28,7 @@ export const hostBridge = {
   ...filenameMetadata,
   ...mediaTools,
   ...playback,
+  ...bumpers,
   ...desktopUpdates,
 };
 

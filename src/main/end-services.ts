@@ -12,6 +12,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   localShowPresence: 750,
   showReports: 'at once',
   showAutomation: 'at once',
+  bumperMusic: 'at once',
   playbackStart: 'at once',
   playbackTimeline: 5_000,
   mediaReview: 'at once',
@@ -35,7 +36,6 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   exports: 5_000,
   desktopUpdates: 5_000,
   audienceOutput: 'nothing to end',
-  bumperMusic: 'nothing to end',
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
   temporaryMedia: 'nothing to end',

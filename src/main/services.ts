@@ -1,5 +1,5 @@
 import { type AudienceOutput, absentAudienceOutput } from './audience/audience-output.ts';
-import { absentBumperMusic, type BumperMusic } from './bumpers/bumper-music.ts';
+import { type BumperMusic, createBumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
 import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
@@ -55,6 +55,7 @@ interface BuiltServices extends PlaybackServices {
   mediaTools: MediaTools;
   exports: Exports;
   showReports: ShowReports;
+  bumperMusic: BumperMusic;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -63,7 +64,6 @@ interface BuiltServices extends PlaybackServices {
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
-  bumperMusic: BumperMusic;
   trackAdjustments: TrackAdjustments;
   audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
@@ -82,7 +82,6 @@ interface AbsentServices {
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
-    bumperMusic: absentBumperMusic,
     trackAdjustments: absentTrackAdjustments,
     audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
@@ -112,6 +111,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     mediaTools: createMediaTools(running, songFiles.check),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
+    bumperMusic: createBumperMusic(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

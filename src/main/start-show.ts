@@ -9,6 +9,7 @@ import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
+import { serveBumpers } from './bumpers/bumper-channels.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
@@ -177,6 +178,8 @@ async function buildShell(
   const channels = createWindowChannels(running);
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);
+  services.bumperMusic.open();
+  serveBumpers(channels, running, services);
   services.songOnDisplay.open();
   servePlayback(channels, services);
   hearSingerDisplay(channels, running, services, {

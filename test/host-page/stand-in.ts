@@ -18,6 +18,7 @@ import type { ShowState } from '../../src/domain/show/state.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
+import { answerBumpers } from './stand-in-bumpers.ts';
 import { answerCollections } from './stand-in-collections.ts';
 import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
@@ -130,6 +131,7 @@ answer(library.getLibraryFilenames, async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
+answerBumpers(bridge);
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

@@ -75,6 +75,10 @@ export function createDisplayEvents(
     const { playbackTimeline } = services;
     // A seek that is under way when the application ends may still arrive.
     if (running.shuttingDown && type !== 'seek-result') return;
+    // Told when the song is over for everybody else.
+    if (type === 'silenced' && typeof event.generation === 'string') {
+      return services.bumperMusic.songSilenced(event.generation);
+    }
     const { playback } = running.state;
     if (!playback || event.generation !== playback.generationId) return;
     const { generationId: generation, status } = playback;

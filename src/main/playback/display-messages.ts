@@ -53,6 +53,7 @@ export function hearSingerDisplay(
   channels.hearSingerDisplay(displayBridge.ready, () => {
     if (running.shuttingDown) return;
     pageReportsReady();
+    services.bumperMusic.displayReady();
     inBackground(async () => {
       await services.bumperMusic.setOutputAvailable(true);
       await services.bumperMusic.startAtLaunch();

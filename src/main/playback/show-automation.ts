@@ -134,9 +134,12 @@ export function createShowAutomation(
     allowStaging() {
       isStagingSuspended = false;
     },
-    songEnded: advance.arm,
+    songEnded(generationId) {
+      services.bumperMusic.songEnded(generationId);
+      advance.arm();
+    },
     changed: advance.changed,
-    cancelBumper() {},
+    cancelBumper: () => services.bumperMusic.cancelAutomatic(),
     cancelAdvance() {
       advance.cancel();
       fences.changed();

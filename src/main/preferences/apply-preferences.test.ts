@@ -113,6 +113,7 @@ test('other sources raise the revision of the show, other preferences do not', a
     'host:settings',
     'host:timeline',
     'host:state',
+    'host:bumper-state',
     'host:settings',
     'host:timeline',
     'host:state',

@@ -3,6 +3,9 @@ declare global {
     /** Ignored where the browser doesn't know it. */
     sinkId?: string;
   }
+  interface AudioContext {
+    setSinkId?(sinkId: string): Promise<void>;
+  }
 }
 
 const LAST_OUTPUT = 'last-output';

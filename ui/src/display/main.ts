@@ -4,6 +4,7 @@ import './display.css';
 import '../window-bridges.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
+import { createBumperPlayer } from './bumper-player.ts';
 import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
 import { keepSoundAwake } from './keep-sound-awake.ts';
@@ -13,11 +14,13 @@ const LIST_DEVICES_EVERY_MS = 500;
 
 const screen = createDisplayScreen();
 const player = createSongPlayer(screen.videoArea, qmrDisplay.event);
+const bumper = createBumperPlayer(qmrDisplay.bumperAck, qmrDisplay.bumperEvent);
 const keepAwake = keepSoundAwake();
 let shortcutBindings = DEFAULT_SHORTCUTS;
 
 function applyDisplayState(state: DisplayState): void {
   shortcutBindings = state.shortcuts;
+  bumper.setVolume(state.bumperVolume);
   try {
     screen.apply(state);
   } catch (error) {
@@ -29,6 +32,7 @@ function applyDisplayState(state: DisplayState): void {
 }
 
 function handleDeviceChange(): void {
+  bumper.muteForOutputChange();
   qmrDisplay.bumperDeviceChange();
   player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
 }
@@ -40,6 +44,10 @@ function handleDisplayKeydown(event: KeyboardEvent): void {
   qmrDisplay.shortcut(action);
 }
 
+qmrDisplay.onBumperCommand((command) => {
+  if (command.action === 'start') keepAwake(command.deviceId);
+  bumper.handle(command);
+});
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
 navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);

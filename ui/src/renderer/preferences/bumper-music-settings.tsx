@@ -1,11 +1,11 @@
+import type { BumperBridge } from '../../../../src/bridges/bumpers.ts';
 import { Note, Problem } from '../../components/signs.tsx';
-import type { BumperMembers } from '../page-bridge.ts';
 import { BumperPanel } from './bumper-panel.tsx';
 import { usePreferences } from './preferences-context.ts';
 import { CheckRow, SelectRow } from './rows.tsx';
 import { useBumpers } from './use-bumpers.ts';
 
-export function BumperMusicSettings({ bridge }: { readonly bridge: BumperMembers }) {
+export function BumperMusicSettings({ bridge }: { readonly bridge: BumperBridge }) {
   const { draft, change } = usePreferences();
   const { info, failure, take } = useBumpers(bridge);
   if (!info) return <Note role="status">{failure || 'Loading bumper music…'}</Note>;

@@ -1,5 +1,4 @@
 import { useHost } from '../host.ts';
-import type { BumperMembers, PageBridge } from '../page-bridge.ts';
 import { BumperMusicSettings } from './bumper-music-settings.tsx';
 import { Switch } from './draft-rows.tsx';
 import { usePreferences } from './preferences-context.ts';
@@ -24,9 +23,7 @@ export function BumperMusicTopic() {
         readout={`${draft.bumperFadeMs} ms`}
         onChange={(event) => change({ bumperFadeMs: event.target.valueAsNumber })}
       />
-      {hasBumpers(bridge) && <BumperMusicSettings bridge={bridge} />}
+      <BumperMusicSettings bridge={bridge} />
     </>
   );
 }
-
-const hasBumpers = (bridge: PageBridge): bridge is PageBridge & BumperMembers => bridge.getBumpers !== undefined;

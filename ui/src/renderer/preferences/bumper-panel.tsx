@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import type { BumperBridge, BumperInfo, BumperTrack } from '../../../../src/bridges/bumpers.ts';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import type { BumperInfo, BumperMembers, BumperTrack } from '../page-bridge.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { ButtonRow, Fields, SelectRow } from './rows.tsx';
 
@@ -9,7 +9,7 @@ const MAX_OWN_TRACKS = 5;
 const RUNNING_WORDS = { starting: 'Starting', playing: 'Playing' };
 
 interface BumperPanelProps {
-  readonly bridge: BumperMembers;
+  readonly bridge: BumperBridge;
   readonly info: BumperInfo;
   /** Those on offer. */
   readonly tracks: readonly BumperTrack[];
@@ -41,7 +41,8 @@ export function BumperPanel({ bridge, info, tracks, preferred, onAnswer }: Bumpe
     }
   };
   const playing = tracks.find(({ id }) => id === trackId)?.name ?? 'bumper music';
-  const cannotPlay = !outputReady || karaokeActive || status === 'starting' || trackId === selected?.id;
+  // Also without an output that is ready: to play is how the host takes it up again.
+  const cannotPlay = karaokeActive || status === 'starting' || trackId === selected?.id;
   return (
     <Fields label="Bumper music">
       {!outputReady && <Note>Choose a working audio output to play bumper music.</Note>}

@@ -143,7 +143,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         title: 'Bumper Music',
         keywords:
           'play music Zen bumper interlude filler auto automatic between songs when app opens launch fade in include built in background soundtrack next track preview add custom audio',
-        Controls: bridge.getBumpers ? BumperMusicTopic : null,
+        Controls: BumperMusicTopic,
       },
       {
         id: 'singer-display',

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { BumperInfo, BumperMembers } from '../page-bridge.ts';
+import type { BumperBridge, BumperInfo } from '../../../../src/bridges/bumpers.ts';
 import { failureText } from '../shell/action-runner.ts';
 
 export interface Bumpers {
@@ -11,7 +11,7 @@ export interface Bumpers {
   take(info: BumperInfo): void;
 }
 
-export function useBumpers({ getBumpers, onBumperState }: BumperMembers): Bumpers {
+export function useBumpers({ getBumpers, onBumperState }: BumperBridge): Bumpers {
   const [info, setInfo] = useState<BumperInfo | null>(null);
   const [failure, setFailure] = useState('');
   useEffect(() => {

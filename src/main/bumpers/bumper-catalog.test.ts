@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { BumperCatalog } from './bumper-catalog.ts';
+
+let folder = '';
+let list = '';
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'melvane-bumpers-'));
+  list = join(folder, 'bumper-tracks.json');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('the host’s music is kept in its order, each file once and five at most', async () => {
+  const files = ['1.mp3', '2.M4A', '3.wav', '4.ogg', '5.mp3', '6.mp3', 'words.txt'].map((name) => join(folder, name));
+  for (const file of files) writeFileSync(file, 'sound');
+  mkdirSync(join(folder, 'folder.mp3'));
+  symlinkSync(join(folder, '1.mp3'), join(folder, 'again.mp3'));
+  const catalog = new BumperCatalog(list);
+  const add = (name: string) => catalog.add(join(folder, name));
+
+  await add('1.mp3');
+  await expect(add('again.mp3')).rejects.toThrow('That audio file is already in the list.');
+  await expect(add('words.txt')).rejects.toThrow('Choose a local MP3, M4A, WAV or OGG file.');
+  await expect(add('folder.mp3')).rejects.toThrow('Choose an audio file.');
+  for (const name of ['2.M4A', '3.wav', '4.ogg', '5.mp3']) await add(name);
+  await expect(add('6.mp3')).rejects.toThrow('A maximum of five bumper tracks is allowed.');
+
+  const [first] = catalog.tracks;
+  await catalog.remove(first?.id ?? '');
+  await add('6.mp3');
+  expect(new BumperCatalog(list).tracks).toEqual(catalog.tracks);
+  expect(catalog.tracks.map(({ name }) => name)).toEqual(['2.M4A', '3.wav', '4.ogg', '5.mp3', '6.mp3']);
+});
+
+const track = { id: 'a', name: 'A', path: '/a.mp3' };
+test.each([
+  ['{"id":', 'Invalid bumper catalog; the file was not changed.'],
+  [JSON.stringify([{ ...track, path: 'a.mp3' }]), 'Invalid bumper catalog; the file was not changed.'],
+  [JSON.stringify([track, track]), 'Invalid bumper catalog: duplicate IDs.'],
+])('a list that cannot be understood is refused and stays: %s', (text, sentence) => {
+  writeFileSync(list, text);
+  expect(() => new BumperCatalog(list)).toThrow(sentence);
+  expect(readFileSync(list, 'utf8')).toBe(text);
+});

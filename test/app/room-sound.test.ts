@@ -1,0 +1,86 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import '../../ui/src/window-bridges.ts';
+import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
+
+const patiently = { timeout: 20_000 };
+const HEARD = 0.02;
+
+let profile = '';
+let sound: SoundServer;
+let unplugRoom: () => void;
+let app: StartedApp;
+
+beforeAll(async () => {
+  profile = mkdtempSync(join(tmpdir(), 'melvane-room-'));
+  sound = await startSoundServer();
+  unplugRoom = sound.plugIn('room');
+  sound.plugIn('booth');
+  prepareNight(profile, {
+    songs: ['a', 'b'].map((id) => ({ id, seconds: 6 })),
+    requests: [
+      ['Ana', 'a'],
+      ['Bo', 'b'],
+    ],
+    settings: { autoAdvance: false },
+  });
+  const waltz = join(profile, 'waltz.mp3');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=frequency=300:duration=60', waltz]);
+  writeFileSync(join(profile, 'bumper-tracks.json'), JSON.stringify([{ id: 'waltz', name: 'waltz.mp3', path: waltz }]));
+  app = await startApp({ profile, screens: [{ width: 1280, height: 720 }] });
+});
+afterAll(async () => {
+  await app.kill();
+  await sound.close();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+});
+
+const bumper = () => app.host.evaluate(() => qmr.getBumpers());
+const loudness = () => sound.loudness('room');
+
+test('music greets the room, gives way to the song, and comes back after it', async () => {
+  await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
+  expect(await bumper()).toMatchObject({ status: { status: 'playing', trackId: 'builtin-zen' }, error: '' });
+  expect(await app.host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
+  expect(await bumper()).toMatchObject({ status: { status: 'stopped' }, karaokeActive: true });
+  await expect.poll(async () => (await bumper()).status.status, patiently).toBe('playing');
+  expect(await bumper()).toMatchObject({ karaokeActive: false, error: '' });
+  await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
+});
+
+test('whatever ends the music, it is told once, and the host can play it again', async () => {
+  const play = (id: string) => app.host.evaluate((track) => qmr.startBumper(track), id);
+  const page = await (await app.display()).createCDPSession();
+  await play('waltz');
+  await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
+  page.send('Page.crash').catch(() => {});
+  await expect.poll(loudness, patiently).toBe(0);
+  expect(await bumper()).toMatchObject({
+    status: { status: 'stopped' },
+    outputReady: false,
+    error: 'The singer display closed.',
+  });
+
+  expect(await play('waltz')).toMatchObject({ status: { status: 'playing' }, error: '' });
+  await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
+  unplugRoom();
+  await expect.poll(async () => (await bumper()).status.status, patiently).toBe('stopped');
+  expect(await bumper()).toMatchObject({
+    error: 'Bumper audio could not play or its output changed. Check the output and try again.',
+  });
+  expect(await sound.loudness('booth')).toBe(0);
+
+  rmSync(join(profile, 'waltz.mp3'));
+  await expect(play('waltz')).rejects.toThrow(
+    'This track can’t be played. Check that its file is still there, then try again.',
+  );
+  expect(await bumper()).toMatchObject({ status: { status: 'stopped' }, error: '' });
+  await play('builtin-zen');
+  await expect.poll(() => sound.loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  expect(await app.quit()).toBe(0);
+});

@@ -105,7 +105,10 @@ export const library = {
     results: request<readonly [jobId: string, offset: number, limit: number], ImportResultPage>('host:import-results'),
   },
   /** File names by version id. */
-  getLibraryFilenames: request<readonly [], Readonly<Record<string, string>>>('host:get-library-filenames'),
+  getLibraryFilenames: {
+    ...request<readonly [], Readonly<Record<string, string>>>('host:get-library-filenames'),
+    record: 'host:library-filenames',
+  },
   getLibraryMediaEntries: request<readonly [], readonly LibraryMediaEntry[]>('host:get-library-media-entries'),
   /** Version ids; null when the files could not be looked at now. */
   getMissingLocalMedia: {

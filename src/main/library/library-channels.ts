@@ -6,7 +6,7 @@ import { shortString } from '../../shared/short-string.ts';
 import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { serveFilenameMetadata } from './filename-metadata/filename-metadata-channels.ts';
-import { libraryMediaEntries, revealMedia } from './files/library-entries.ts';
+import { createLibraryFilenames, libraryMediaEntries, revealMedia } from './files/library-entries.ts';
 import { relinkMedia } from './files/relink-song.ts';
 import { removeLocalMedia } from './files/remove-songs.ts';
 import type { LibraryImports } from './import/library-imports.ts';
@@ -38,7 +38,7 @@ export function serveLibrary(
     if (!isIdList(ids) || typeof onlyDates !== 'boolean') throw new Refusal('Invalid library metadata request.');
     return libraryDetails(running, metadata, ids, onlyDates);
   });
-  channels.serve(library.getLibraryFilenames, () => Object.fromEntries(running.store.mediaFilenames()));
+  channels.serve(library.getLibraryFilenames, createLibraryFilenames(running));
   channels.serve(library.getLibraryMediaEntries, () => libraryMediaEntries(running));
   channels.serve(library.revealMedia, (versionId) => {
     if (typeof versionId !== 'string') throw new Refusal('Song unavailable.');

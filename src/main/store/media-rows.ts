@@ -84,18 +84,41 @@ export function detachMedia(db: DatabaseSync, { id, path, fingerprint }: MediaRo
   return remove.run(id, path, fingerprint).changes === 1;
 }
 
-/** Finds the file of a version. Whole queues are asked for theirs at each change of the show. */
-export function rememberMedia(db: DatabaseSync): (id: string) => MediaRow | null {
+export interface RememberedMedia {
+  /** The file of a version. Whole queues are asked for theirs at each change of the show. */
+  find(id: string): MediaRow | null;
+  /** As `Store.mediaFilenames`. */
+  filenames(): ReadonlyMap<string, string>;
+}
+
+export function rememberMedia(db: DatabaseSync): RememberedMedia {
   const known = new Map<string, MediaRow | null>();
-  watchTable(db, 'media', () => known.clear());
+  let names: ReadonlyMap<string, string> | null = null;
+  watchTable(db, 'media', () => {
+    known.clear();
+    names = null;
+  });
+  watchTable(db, 'library_media_origins', () => {
+    names = null;
+  });
   const read = db.prepare('SELECT id, path, fingerprint FROM media WHERE id = ?');
-  return (id) => {
-    const remembered = known.get(id);
-    if (remembered !== undefined) return remembered;
-    const media = mediaRow(read.get(id));
-    // What a transaction has written may still be taken back.
-    if (!db.isTransaction) known.set(id, media);
-    return media;
+  // What a transaction has written may still be taken back.
+  return {
+    find(id) {
+      const remembered = known.get(id);
+      if (remembered !== undefined) return remembered;
+      const media = mediaRow(read.get(id));
+      if (!db.isTransaction) known.set(id, media);
+      return media;
+    },
+    filenames() {
+      if (names !== null) return names;
+      const found = new Map(
+        readMediaLocations(db).map(({ id, path, sourcePath }) => [id, filenameOf(sourcePath ?? path)]),
+      );
+      if (!db.isTransaction) names = found;
+      return found;
+    },
   };
 }
 

@@ -147,17 +147,21 @@ test('files of the library change only while they are as the host saw them, and 
   store.saveImportedMedia(showWith(), [{ ...a, sourcePath: '/disc/a.cdg' }, b], '/disc');
   store.save(showWith(), [cached]);
 
-  expect(store.mediaFilenames()).toEqual(
+  const names = store.mediaFilenames();
+  expect(names).toEqual(
     new Map([
       ['a', 'a.cdg'],
       ['b', 'b.mp4'],
       ['cached', 'cached.mp4'],
     ]),
   );
+  store.save(showWith(song('a', 'Ida Quill', 'Tonight')));
+  expect(store.mediaFilenames()).toBe(names);
   expect(store.mediaReferences('/disc//x/../a.cdg')).toEqual(['a']);
   expect(store.replaceMedia(empty, a, { path: '/new', fingerprint: b.fingerprint })).toBe('duplicate');
   expect(store.replaceMedia(empty, { ...a, path: '/old' }, { path: '/new', fingerprint: 'd' })).toBe('stale');
   expect(store.replaceMedia(empty, a, { path: '/new', fingerprint: 'd'.repeat(64) })).toBe('updated');
+  expect(store.mediaFilenames().get('a')).toBe('new');
   expect(store.mediaSourcePath('a')).toBeNull();
   expect(store.relinkMedia(a, '/other')).toBe(false);
   expect(store.detachCachedMedia(b)).toBe(false);

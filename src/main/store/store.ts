@@ -16,7 +16,6 @@ import {
   deleteMedia,
   deleteOrigin,
   detachMedia,
-  filenameOf,
   type MediaLocation,
   type MediaRecord,
   type MediaRow,
@@ -54,6 +53,8 @@ export interface GuestQueueStore {
 export class Store {
   readonly collections: Collections;
   readonly media: (versionId: string) => MediaRow | null;
+  /** Names without their folders, which never leave the store this way. The same map until a file changes. */
+  readonly mediaFilenames: () => ReadonlyMap<string, string>;
   readonly #db: DatabaseSync;
   readonly #show: StoredShow;
   #hasFault = false;
@@ -77,7 +78,9 @@ export class Store {
       // The cache must be larger than the show: an unchanged page then costs a comparison and no reading.
       db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -262144');
       prepareMediaSearch(db);
-      this.media = rememberMedia(db);
+      const media = rememberMedia(db);
+      this.media = media.find;
+      this.mediaFilenames = media.filenames;
       this.#db = db;
       this.#show = storedShow(db);
       this.collections = new Collections(db, () => this.assertAuthority());
@@ -249,13 +252,6 @@ export class Store {
 
   mediaLocations(): readonly { readonly id: string; readonly path: string }[] {
     return readMediaLocations(this.#db).map(({ id, path }) => ({ id, path }));
-  }
-
-  /** Names without their folders, which never leave the store this way. */
-  mediaFilenames(): ReadonlyMap<string, string> {
-    return new Map(
-      readMediaLocations(this.#db).map(({ id, path, sourcePath }) => [id, filenameOf(sourcePath ?? path)]),
-    );
   }
 
   localSongRatings(keys: unknown): readonly SongRating[] {

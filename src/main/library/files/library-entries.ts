@@ -16,6 +16,18 @@ export function libraryMediaEntries({ state, store }: LibraryRunning): readonly 
   });
 }
 
+/** The same record for as long as no file changes: the host window then gets nothing anew. */
+export function createLibraryFilenames(running: LibraryRunning): () => Readonly<Record<string, string>> {
+  let last: ReadonlyMap<string, string> | null = null;
+  let names: Readonly<Record<string, string>> = {};
+  return () => {
+    const current = running.store.mediaFilenames();
+    if (current !== last) names = Object.fromEntries(current);
+    last = current;
+    return names;
+  };
+}
+
 /** Shows a song's file in the system's file manager. */
 export async function revealMedia(running: LibraryRunning, versionId: string): Promise<void> {
   const { state, settings, store, desktop } = running;

@@ -34,13 +34,8 @@ export function ArtistsTab({ page: { artist }, change }: TabProps) {
           <Options texts={all} />
         </SelectField>
       </div>
-      <div className={styles.list}>
-        <EntryList
-          key={artist}
-          items={songs}
-          idOf={({ id }) => id}
-          places={evenRows(songs.length, SINGLE_ENTRY_HEIGHT)}
-        >
+      <div key={artist} className={styles.list}>
+        <EntryList items={songs} idOf={({ id }) => id} places={evenRows(songs.length, SINGLE_ENTRY_HEIGHT)}>
           {({ id, title }) => (
             <Entry title={title} names={[]} facts={[]}>
               <EntryButton onClick={() => revealVersion(host, id)}>Select</EntryButton>

@@ -52,7 +52,8 @@ export function HistoryTab({ page, change }: TabProps) {
       {found.length === 0 ? (
         <EmptyNote>{history.length === 0 ? 'No completed or skipped performances yet.' : NO_HISTORY_MATCHES}</EmptyNote>
       ) : (
-        <div className={styles.list}>
+        // What is looked for anew is read from its top.
+        <div key={`${singerId} ${query}`} className={styles.list}>
           <EntryList items={found} idOf={({ generationId }) => generationId}>
             {({ title, singer, artist, outcome, at }) => (
               <Entry

@@ -10,9 +10,9 @@ import { useHostState } from '../host.ts';
 import type { HostState } from '../shell/host-state.ts';
 import { MAX_PLAYLIST_NAME, type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
-import { EntryList, EntryToggle } from './entry-list.tsx';
 import { ImportedSongs } from './imported-songs.tsx';
-import { importedSongs, songCount, songsOf } from './songs-of-playlists.ts';
+import { PlaylistChoices } from './playlist-choices.tsx';
+import { importedSongs, songsOf } from './songs-of-playlists.ts';
 
 /** By name; the songs that belong nowhere else come last. */
 const importedPlaylists = derived(
@@ -101,19 +101,14 @@ function ImportedPlaylists({ playlists, search, currentId, onChoose }: ImportedP
     return <EmptyNote>{text ? 'No imported playlists match.' : 'No imported playlists yet.'}</EmptyNote>;
   }
   return (
-    <div className={styles.choices}>
-      <EntryList label="Imported playlist list" items={found} idOf={({ id }) => id} chosenId={currentId}>
-        {({ id, name }) => (
-          <EntryToggle
-            title={name}
-            names={[]}
-            facts={[songCount(songsOf(songs, id).length)]}
-            pressed={id === currentId}
-            onClick={() => onChoose(id)}
-          />
-        )}
-      </EntryList>
-    </div>
+    <PlaylistChoices
+      label="Imported playlist list"
+      playlists={found}
+      chosenId={currentId}
+      namesOf={() => []}
+      sizeOf={(id) => songsOf(songs, id).length}
+      onChoose={onChoose}
+    />
   );
 }
 

@@ -11,9 +11,9 @@ import type { HostState } from '../shell/host-state.ts';
 import { presentSingers } from '../show/singer-fields.tsx';
 import { MAX_PLAYLIST_NAME, usePlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
-import { EntryList, EntryToggle } from './entry-list.tsx';
 import type { TabProps } from './page-state.ts';
-import { playlistSizes, songCount } from './songs-of-playlists.ts';
+import { PlaylistChoices } from './playlist-choices.tsx';
+import { playlistSizes } from './songs-of-playlists.ts';
 
 /** By name. Singers who were removed from the show keep theirs. */
 const singerPlaylists = derived(
@@ -46,19 +46,14 @@ export function SingerPlaylists({ page, change }: TabProps) {
       {found.length === 0 ? (
         <EmptyNote>{search ? 'No playlists match.' : 'No singer playlists yet.'}</EmptyNote>
       ) : (
-        <div className={styles.choices}>
-          <EntryList label="Singer playlists" items={found} idOf={({ id }) => id} chosenId={page.playlistId}>
-            {({ id, name, singer }) => (
-              <EntryToggle
-                title={name}
-                names={[singer]}
-                facts={[songCount(sizes.get(id) ?? 0)]}
-                pressed={id === page.playlistId}
-                onClick={() => change({ playlistId: id })}
-              />
-            )}
-          </EntryList>
-        </div>
+        <PlaylistChoices
+          label="Singer playlists"
+          playlists={found}
+          chosenId={page.playlistId}
+          namesOf={({ singer }) => [singer]}
+          sizeOf={(id) => sizes.get(id) ?? 0}
+          onChoose={(playlistId) => change({ playlistId })}
+        />
       )}
     </div>
   );

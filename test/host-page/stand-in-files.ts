@@ -5,6 +5,7 @@ import {
   library,
 } from '../../src/bridges/library.ts';
 import { type LyricPairImportProgress, lyricPairs } from '../../src/bridges/lyric-pairs.ts';
+import { type MediaToolResult, mediaTools } from '../../src/bridges/media-tools.ts';
 import type { HostActionResult } from '../../src/bridges/show.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
@@ -75,6 +76,17 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
   answer(library.readEmbeddedMetadata, (id): EmbeddedMetadataResult => {
     const title = state().versions.find((version) => version.id === id)?.title;
     return title ? { status: 'ready', title: `${title} (Karaoke)`, artist: null } : { status: 'unsupported' };
+  });
+
+  let ytDlpReady = false;
+  answer(mediaTools.mediaToolStatus, (channel) => ({
+    ytDlpVersion: channel === 'stable' ? '2026.11.23' : null,
+    ytDlpReady,
+    ...{ ffmpeg: true, ffprobe: false, installWith: null },
+  }));
+  answer(mediaTools.prepareMediaDownloader, (): MediaToolResult => {
+    ytDlpReady = true;
+    return { ok: true };
   });
 
   let pair: LyricPairImportProgress | Error | null = null;

@@ -4,6 +4,7 @@ import { AppearanceTopic } from './appearance-topic.tsx';
 import { AudioControlsTopic } from './audio-controls-topic.tsx';
 import { BlacklistSettings } from './blacklist-settings.tsx';
 import { BumperMusicTopic } from './bumper-music-topic.tsx';
+import { CachingTopic } from './caching-topic.tsx';
 import { ConfigurationFilesTopic } from './configuration-files-topic.tsx';
 import { DesktopUpdateSettings } from './desktop-update-settings.tsx';
 import { ImportedMetadataTopic } from './imported-metadata-topic.tsx';
@@ -57,7 +58,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         title: 'Caching & Filesystem',
         keywords:
           'video downloads directory cache folder disk usage space video count ffmpeg yt-dlp executable brands artists automatic caching',
-        Controls: null,
+        Controls: CachingTopic,
       },
       {
         title: 'Latest Tracks',

@@ -280,3 +280,21 @@ test('Enter blacklists what was typed and saves nothing; a second form of a name
     songBlacklist: [{ artist: '', title: 'Fog' }],
   });
 });
+
+test('a program of the host’s own takes the place of ours, and a set-up that fails says why', async () => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type('yt-dlp');
+  await page.evaluate(() => {
+    Object.assign(qmr, { prepareMediaDownloader: async () => ({ ok: false, error: 'Check your connection.' }) });
+  });
+  await click('Prepare yt-dlp');
+  await expect.poll(alert).toBe('Check your connection.');
+  await (await control('yt-dlp release')).select('nightly');
+  await page.waitForFunction(() => !document.querySelector('dialog')?.textContent.includes('downloads on first use'));
+  await (await control('Custom yt-dlp executable')).type('/opt/yt-dlp');
+  await page.waitForSelector('::-p-aria([name="yt-dlp release"]):disabled');
+  await click('Save preferences');
+  await closed();
+  expect(await saved()).toMatchObject({ ytDlpChannel: 'nightly', ytDlpExecutable: '/opt/yt-dlp' });
+});

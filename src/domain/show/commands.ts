@@ -6,6 +6,13 @@ export interface CommandActor {
   readonly id: string;
 }
 
+/**
+ * All that changes a show.
+ *
+ * To add a command: its type here, its rule in `run-command.ts`, and in `permitted.ts` who else than the host may give it.
+ * If the host window gives it, also its name in `src/bridges/host-command.ts` and its fields in
+ * `src/main/show/validate-command.ts`.
+ */
 export type ShowCommand =
   | { readonly type: 'addVersion'; readonly version: LibraryVersion }
   | {

@@ -71,6 +71,7 @@ export function runCommand(state: ShowState, command: ShowCommand, context: Comm
     case 'setPolicy':
       return setPolicy(state, command, context);
     default:
+      command satisfies never;
       throw new CommandRefusal('INVALID', 'Unknown command');
   }
 }

@@ -18,7 +18,7 @@ export function createSingerMonitor({ profileFolder, desktop }: Running): Singer
   let remembered: number | null | undefined;
   return {
     find(hostWindow) {
-      remembered ??= readDisplayPlacement(file)?.displayId ?? null;
+      if (remembered === undefined) remembered = readDisplayPlacement(file)?.displayId ?? null;
       return selectSingerDisplay(desktop.monitors.all(), hostWindow.bounds(), remembered);
     },
     remember({ id }) {

@@ -21,7 +21,7 @@ export interface ApplicationMenu {
 
 export function createApplicationMenu(
   running: Running,
-  services: Uses<'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
+  services: Uses<'internetRoom' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
   releasePage: string | null,
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
@@ -87,7 +87,7 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 }
 
 function capabilitiesOf(
-  services: Uses<'internetRoom' | 'lyricPairImport' | 'queueDisplay' | 'singerScreens'>,
+  services: Uses<'internetRoom' | 'queueDisplay' | 'singerScreens'>,
   releasePage: string | null,
 ): MenuCapabilities {
   return {

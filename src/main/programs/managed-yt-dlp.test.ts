@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import {
   chmodSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -107,6 +108,8 @@ test('the proven build is fetched once for all who ask, and anew when somebody e
   await tools.prepare('stable');
   expect(readFileSync(path)).toEqual(BUILD);
   expect(asked).toHaveLength(6);
+  mkdirSync(join(home, 'profile/managed-tools/.qmr-download-killed'));
+  tools.removeUnfinished();
   expect(readdirSync(join(home, 'profile/managed-tools'))).toEqual([FILE]);
 });
 

@@ -3,7 +3,7 @@ import { lstat, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { askService } from '../../machine/ask-service.ts';
 import { identityOf, sameIdentity } from '../../machine/file-identity.ts';
-import { makeOwnFolder } from '../../machine/own-folder.ts';
+import { makeOwnFolder, removeLeftFolders } from '../../machine/own-folder.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { YtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
@@ -34,6 +34,12 @@ export class ManagedYtDlp {
 
   constructor(options: ManagedYtDlpOptions) {
     this.#options = options;
+  }
+
+  /** Call it once, at the start: a download that was killed has left what had arrived. */
+  removeUnfinished(): void {
+    const [ours = ''] = this.#options.places;
+    removeLeftFolders(ours);
   }
 
   /** Never fails: what can't be looked at isn't ready. `version`: null when there is no build for this computer. */
@@ -78,7 +84,7 @@ export class ManagedYtDlp {
   }
 
   async #install(folder: string, path: string, build: PinnedYtDlp): Promise<void> {
-    const staging = await makeOwnFolder(folder, '.download-');
+    const staging = await makeOwnFolder(folder, '.qmr-download-');
     const staged = join(staging.path, 'binary');
     try {
       await this.#download(staged, build);

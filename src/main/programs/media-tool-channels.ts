@@ -10,6 +10,7 @@ export function serveMediaTools(
   running: Running,
   { mediaTools: { ytDlp, ffmpeg } }: Uses<'mediaTools'>,
 ): void {
+  ytDlp.removeUnfinished();
   channels.serve(mediaTools.mediaToolStatus, async (channel) => {
     if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
     const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);

@@ -6,7 +6,7 @@ export interface YtDlpReleases {
   readonly origin: string;
   /** Where it may send us for the files themselves. */
   readonly assetOrigins: readonly string[];
-  /** By the name of the file that we keep it in. A build that isn't named here is never fetched. */
+  /** By the name of the file that we keep it in, such as "stable-2026.11.23-yt-dlp_linux". A build that isn't named here is never fetched. */
   readonly builds: Readonly<Record<string, YtDlpContent>>;
 }
 

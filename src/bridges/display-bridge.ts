@@ -1,5 +1,6 @@
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display-event.ts';
-import type { BumperAck, BumperCommand, BumperEvent } from './display-sounds.ts';
+import type { PhotoRequest, PhotoResult } from './display-photo.ts';
+import type { ApplauseRequest, ApplauseResult, BumperAck, BumperCommand, BumperEvent } from './display-sounds.ts';
 import type { DisplayState } from './display-state.ts';
 import { type Bridge, listener, oneWay, recordListener } from './members.ts';
 
@@ -17,6 +18,12 @@ export const displayBridge = {
   bumperAck: oneWay<readonly [answer: BumperAck]>('display:bumper-ack'),
   bumperEvent: oneWay<readonly [event: BumperEvent]>('display:bumper-event'),
   bumperDeviceChange: oneWay<readonly []>('display:bumper-devicechange'),
+  onApplause: listener<readonly [request: ApplauseRequest]>('display:applause'),
+  applauseResult: oneWay<readonly [result: ApplauseResult]>('display:applause-result'),
+  /** Applause was heard, and counts. */
+  onApplauseCommitted: listener<readonly []>('display:applause-committed'),
+  onPhoto: listener<readonly [request: PhotoRequest]>('display:photo'),
+  photoResult: oneWay<readonly [result: PhotoResult]>('display:photo-result'),
   subscribe: recordListener<DisplayState>('display:state'),
 };
 

@@ -1,3 +1,4 @@
+import { audience } from './audience.ts';
 import { bumpers } from './bumpers.ts';
 import { collections } from './collections.ts';
 import { desktopUpdates } from './desktop-updates.ts';
@@ -29,6 +30,7 @@ export const hostBridge = {
   ...mediaTools,
   ...playback,
   ...bumpers,
+  ...audience,
   ...desktopUpdates,
 };
 

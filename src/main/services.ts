@@ -1,4 +1,4 @@
-import { type AudienceOutput, absentAudienceOutput } from './audience/audience-output.ts';
+import { type AudienceOutput, createAudienceOutput } from './audience/audience-output.ts';
 import { type BumperMusic, createBumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
 import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
@@ -56,6 +56,7 @@ interface BuiltServices extends PlaybackServices {
   exports: Exports;
   showReports: ShowReports;
   bumperMusic: BumperMusic;
+  audienceOutput: AudienceOutput;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -65,7 +66,6 @@ interface BuiltServices extends PlaybackServices {
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
   trackAdjustments: TrackAdjustments;
-  audienceOutput: AudienceOutput;
   queueDisplay: QueueDisplay;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
@@ -83,7 +83,6 @@ interface AbsentServices {
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
     trackAdjustments: absentTrackAdjustments,
-    audienceOutput: absentAudienceOutput,
     queueDisplay: absentQueueDisplay,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
@@ -112,6 +111,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),
+    audienceOutput: createAudienceOutput(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

@@ -9,6 +9,7 @@ import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
+import { serveAudience } from './audience/audience-channels.ts';
 import { serveBumpers } from './bumpers/bumper-channels.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
@@ -180,6 +181,7 @@ async function buildShell(
   serveMediaTools(channels, running, services);
   services.bumperMusic.open();
   serveBumpers(channels, running, services);
+  serveAudience(channels, running, services);
   services.songOnDisplay.open();
   servePlayback(channels, services);
   hearSingerDisplay(channels, running, services, {

@@ -14,6 +14,7 @@ import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
 import { centreOnPrimary, watchMonitors } from './monitors.ts';
 import { type StartPage, startPageServer } from './page-server.ts';
+import { createPictures } from './pictures.ts';
 import type { Desktop, Rectangle } from './platform.ts';
 import { createSystemPrograms } from './programs.ts';
 import { createWindows } from './windows.ts';
@@ -91,6 +92,7 @@ export async function startDesktop(
     monitors,
     colourScheme,
     clipboard,
+    pictures: createPictures(windows.somePage),
     programs: createSystemPrograms(),
     files: createFileDialogs(layer, dialogs),
     showMessage,

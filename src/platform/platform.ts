@@ -158,6 +158,24 @@ export interface Clipboard {
   readText(): Promise<string>;
 }
 
+export interface DrawnPicture {
+  readonly jpeg: Uint8Array;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The one place in which pictures are read and made. */
+export interface Pictures {
+  /**
+   * Draws it anew as a JPEG that fits the given size, never larger than it was. The quality goes from 0 to 100. Null: it
+   * is no picture that could be read.
+   */
+  redraw(
+    picture: Uint8Array,
+    wanted: { readonly width: number; readonly height: number; readonly quality: number },
+  ): Promise<DrawnPicture | null>;
+}
+
 /** Each fails with a sentence when the system can't do it. */
 export interface SystemPrograms {
   openFile(path: string): Promise<void>;
@@ -182,6 +200,7 @@ export interface Desktop {
   readonly monitors: Monitors;
   readonly colourScheme: ColourScheme;
   readonly clipboard: Clipboard;
+  readonly pictures: Pictures;
   readonly programs: SystemPrograms;
   readonly files: FileDialogs;
   /** Modal to the window, or free-standing in a small window of its own. Answers the index of the button. */

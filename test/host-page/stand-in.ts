@@ -1,3 +1,4 @@
+import { audience } from '../../src/bridges/audience.ts';
 import { collections } from '../../src/bridges/collections.ts';
 import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
@@ -132,6 +133,7 @@ answer(library.getLibraryFilenames, async () => {
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
 answerBumpers(bridge);
+answer(audience.applause.trigger, () => ({ ok: true }) as const);
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

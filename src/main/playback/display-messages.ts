@@ -82,7 +82,7 @@ export function hearSingerDisplay(
   });
 
   channels.hearSingerDisplay(displayBridge.bumperDeviceChange, () => {
-    services.audienceOutput.clear();
+    services.audienceOutput.clearApplause();
     stopAutomation(services);
     services.playbackStart.cancelPending();
     inBackground(() => services.bumperMusic.setOutputAvailable(false));

@@ -14,6 +14,8 @@ export interface ShowReports {
   observe(position: number): void;
   /** The song doesn't simply go on: it was paused, stopped or sought in. */
   resetObservation(): void;
+  /** A guest's photo or applause; `eventId` tells it from the others. */
+  engagement(kind: 'applause' | 'photo', eventId: string): void;
   /** Ends the current report. */
   finish(): void;
   shutdown(): void;
@@ -56,6 +58,8 @@ export function createShowReports(running: Running, underWay: UnderWay): ShowRep
       write((reports) => reports.observe(state.showId, track, position, Date.now()));
     },
     resetObservation: () => write((reports) => reports.resetObservation()),
+    engagement: (kind, eventId) =>
+      write((reports) => reports.engagement(running.state.showId, kind, eventId, Date.now())),
     finish: () => write((reports) => reports.finish(Date.now())),
     shutdown() {
       write((reports) => reports.close());

@@ -1,6 +1,9 @@
+import type { PhotoRequest, PhotoResult } from '../../../src/bridges/display-photo.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { appearanceFontStack } from '../../../src/domain/settings/vocabularies.ts';
+import { type ApplauseBadge, createApplauseBadge } from './applause-badge.ts';
 import { createBoardBranding } from './board-branding.ts';
+import { createPhotoOverlay } from './photo-overlay.ts';
 import { createSingerNames } from './singer-names.ts';
 
 export interface DisplayScreen {
@@ -8,9 +11,11 @@ export interface DisplayScreen {
   readonly videoArea: HTMLElement;
   /** Shows everything that stands around the song. */
   apply(state: DisplayState): void;
+  readonly applause: ApplauseBadge;
+  readonly showPhoto: (request: PhotoRequest) => void;
 }
 
-export function createDisplayScreen(): DisplayScreen {
+export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void): DisplayScreen {
   const root = document.body;
   const footer = element('footer', HTMLElement);
   const names = createSingerNames(
@@ -31,6 +36,8 @@ export function createDisplayScreen(): DisplayScreen {
 
   return {
     videoArea: element('.video', HTMLElement),
+    applause: createApplauseBadge(element('.applause', HTMLElement)),
+    showPhoto: createPhotoOverlay(element('.photo', HTMLElement), answerPhoto),
     apply({ playback, next, logo, fontFamily, branding: chosen }) {
       const fontStack = appearanceFontStack(fontFamily ?? 'default') ?? '';
       document.documentElement.style.setProperty('--melvane-font-family', fontStack);

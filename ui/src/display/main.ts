@@ -4,6 +4,8 @@ import './display.css';
 import '../window-bridges.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
+import { createApplauseMixer } from './applause-mixer.ts';
+import { APPLAUSE_RECORDINGS } from './applause-recordings.ts';
 import { createBumperPlayer } from './bumper-player.ts';
 import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
@@ -12,15 +14,17 @@ import { createSongPlayer } from './song-player.ts';
 
 const LIST_DEVICES_EVERY_MS = 500;
 
-const screen = createDisplayScreen();
+const screen = createDisplayScreen(qmrDisplay.photoResult);
 const player = createSongPlayer(screen.videoArea, qmrDisplay.event);
 const bumper = createBumperPlayer(qmrDisplay.bumperAck, qmrDisplay.bumperEvent);
+const applause = createApplauseMixer(APPLAUSE_RECORDINGS);
 const keepAwake = keepSoundAwake();
 let shortcutBindings = DEFAULT_SHORTCUTS;
 
 function applyDisplayState(state: DisplayState): void {
   shortcutBindings = state.shortcuts;
   bumper.setVolume(state.bumperVolume);
+  applause.setVolume(state.applauseVolume);
   try {
     screen.apply(state);
   } catch (error) {
@@ -32,6 +36,8 @@ function applyDisplayState(state: DisplayState): void {
 }
 
 function handleDeviceChange(): void {
+  applause.stop();
+  screen.applause.clear();
   bumper.muteForOutputChange();
   qmrDisplay.bumperDeviceChange();
   player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
@@ -48,6 +54,9 @@ qmrDisplay.onBumperCommand((command) => {
   if (command.action === 'start') keepAwake(command.deviceId);
   bumper.handle(command);
 });
+qmrDisplay.onApplause(async (request) => qmrDisplay.applauseResult(await applause.play(request)));
+qmrDisplay.onApplauseCommitted(screen.applause.show);
+qmrDisplay.onPhoto(screen.showPhoto);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
 navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);

@@ -34,6 +34,12 @@ export async function skipCurrent({ state, confirm, sendCommand }: Host): Promis
   if (agreed) await sendCommand({ type: 'skip', generationId, confirmed: true }, null);
 }
 
+/** Heard at once; only a refusal needs words. */
+export async function applaud({ bridge, notices }: Host): Promise<void> {
+  const reply = await bridge.applause.trigger().catch(() => null);
+  if (!reply?.ok) notices.show(reply?.error || 'Could not play applause.', 'error');
+}
+
 export async function seekBy({ bridge, runAction }: Host, seconds: number): Promise<void> {
   await runAction(async () => {
     const { generation, position, duration, seekable, seeking } = await bridge.getTimeline();

@@ -8,8 +8,8 @@ import styles from './transport-button.module.css';
 export interface TransportButtonProps {
   readonly icon: IconName;
   readonly label: string;
-  /** Whose keys the tip names. */
-  readonly action: ShortcutActionId;
+  /** Whose keys the tip names; null: it has none. */
+  readonly action: ShortcutActionId | null;
   /** What the tip says in place of the label and its keys; null: those. */
   readonly tip?: string | null;
   readonly isOff: boolean;
@@ -19,7 +19,7 @@ export interface TransportButtonProps {
 
 /** Keeps the focus while it can't be pressed: each press makes the window busy for a moment. */
 export function TransportButton({ icon, label, action, tip, isOff, isMain, onPress }: TransportButtonProps) {
-  const hint = useHostState((state) => shortcutHint(state.shortcuts, label, action));
+  const hint = useHostState((state) => (action ? shortcutHint(state.shortcuts, label, action) : label));
   return (
     <IconButton
       className={isMain ? styles.main : styles.button}

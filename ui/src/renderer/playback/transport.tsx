@@ -8,7 +8,7 @@ import { SingerNames } from '../show/singer-names.tsx';
 import { turnStatus } from '../show/turn-status.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
-import { restartTrack, STAGED_BLOCKED, skipCurrent, togglePlayback } from './playback-actions.ts';
+import { applaud, restartTrack, STAGED_BLOCKED, skipCurrent, togglePlayback } from './playback-actions.ts';
 import { PositionBar } from './position-bar.tsx';
 import { SteadySlider } from './steady-slider.tsx';
 import { createFollowedTrack, type FollowedTrack } from './track-position.ts';
@@ -84,6 +84,7 @@ function Buttons() {
   const status = useHostState(({ show }) => show?.playback?.status);
   const playable = useHostState(canPlay);
   const blocked = useHostState(isNextBlocked);
+  const canApplaud = useHostState(({ settings }) => settings.applauseEnabled);
   const isIdle = status === undefined;
   return (
     <div className={styles.buttons}>
@@ -116,6 +117,14 @@ function Buttons() {
         action="skip"
         isOff={busy || isIdle}
         onPress={() => skipCurrent(host)}
+      />
+      <TransportButton
+        icon="applause"
+        label="Applause"
+        action={null}
+        tip={canApplaud ? 'Play applause' : 'Enable applause in Preferences'}
+        isOff={!canApplaud}
+        onPress={() => applaud(host)}
       />
     </div>
   );

@@ -1,0 +1,29 @@
+import { randomUUID } from 'node:crypto';
+import { audience } from '../../bridges/audience.ts';
+import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { HOST } from '../show/apply-commands.ts';
+import { refused } from '../show/failure-answer.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+export function serveAudience(
+  channels: WindowChannels,
+  running: Running,
+  { audienceOutput }: Uses<'audienceOutput'>,
+): void {
+  channels.serve(audience.applause.trigger, async () => {
+    const { showId, hostEpoch, revision: expectedRevision } = running.state;
+    const outcome = await audienceOutput.requestApplause({
+      actor: HOST,
+      commandId: randomUUID(),
+      showId,
+      hostEpoch,
+      expectedRevision,
+      stillAuthorized: () => true,
+    });
+    return outcome.ok ? { ok: true } : refused(outcome.message);
+  });
+  channels.hearSingerDisplay(displayBridge.applauseResult, audienceOutput.hearApplause);
+  channels.hearSingerDisplay(displayBridge.photoResult, audienceOutput.hearPhoto);
+}

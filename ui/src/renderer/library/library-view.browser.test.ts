@@ -194,12 +194,12 @@ test('the menu of a song opens by mouse and by key, and what it does is done', a
     'Remove from Library…',
     'Show in Files…',
   ]);
-  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
   await until('No karaoke brand is known for this recording.');
   expect(await focused()).toBe('Fog');
   await page.click(ROWS, { button: 'right', offset: { x: 300, y: 10 } });
   await page.waitForSelector('[role=menu] :focus');
-  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
   await until('Artist · Ida Pell');
 });
 

@@ -151,7 +151,13 @@ function Reports({ reports, openId, refreshes, onOpen }: ReportsProps) {
           ];
           return (
             <li key={id} className={classNames(isOpen && styles.opened)}>
-              <Entry title={time} remark={active ? 'Current report' : ''} names={[]} facts={facts}>
+              <Entry
+                className={styles.report}
+                title={time}
+                remark={active ? 'Current report' : ''}
+                names={[]}
+                facts={facts}
+              >
                 <EntryButton
                   aria-label={`Song IDs for ${time}`}
                   aria-expanded={isOpen}

@@ -1,5 +1,6 @@
 import type { Settings, SettingsPatch } from '../domain/settings/settings.ts';
-import type { AccentColor } from '../domain/settings/vocabularies.ts';
+import type { ShortcutActionId } from '../domain/settings/shortcuts.ts';
+import type { AccentColor, Appearance, AppearanceFont } from '../domain/settings/vocabularies.ts';
 import { listener, request } from './members.ts';
 
 export interface HostSettingsReply {
@@ -21,6 +22,16 @@ export interface WorkspaceMenuContext {
   readonly canSeek: boolean;
 }
 
+/** What a key, the application's menu or the main process can ask of the host window. */
+export type HostAction =
+  | ShortcutActionId
+  | 'checkDesktopUpdate'
+  | 'chooseVisiblePanels'
+  | 'saveWorkspaceView'
+  | `appearance:${Appearance}`
+  | `accent:${AccentColor}`
+  | `font:${AppearanceFont}`;
+
 export type NoticeTone = 'info' | 'error' | 'success';
 
 export type ConfigurationFile = 'settings' | 'shortcuts' | 'log';
@@ -30,8 +41,7 @@ export const shell = {
   appReady: request<readonly [], void>('host:ui-ready'),
   refreshMenu: request<readonly [], void>('host:refresh-menu'),
   updateMenuContext: request<readonly [context: WorkspaceMenuContext], void>('host:menu-context'),
-  /** The action ids are those of the menu and of the keyboard shortcuts. */
-  onAppAction: listener<readonly [action: string]>('host:app-action'),
+  onAppAction: listener<readonly [action: HostAction]>('host:app-action'),
   toggleHostFullscreen: request<readonly [], void>('host:toggle-host-fullscreen'),
   toggleDisplayFullscreen: request<readonly [], void>('host:toggle-display-fullscreen'),
   openDisplay: request<readonly [], void>('host:open-display'),

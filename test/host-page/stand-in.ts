@@ -4,7 +4,7 @@ import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
-import { shell } from '../../src/bridges/shell.ts';
+import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
@@ -35,7 +35,7 @@ const { members, answer, push } = bridge;
 Object.assign(globalThis, {
   qmr: members,
   /** For tests: what the application's menu would ask of the window. */
-  chooseFromMenu: (action: string) => push(shell.onAppAction, action),
+  chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
   /** For tests: as an import does. */
   addSongs(titles: readonly string[]) {
     const versions = titles.map((title) => ({ id: title, title, artist: 'Late Arrivals', rating: 'clean' as const }));

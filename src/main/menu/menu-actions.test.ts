@@ -24,7 +24,7 @@ async function choose(...actions: readonly ApplicationMenuAction[]): Promise<Set
   return running.settingsUpdates.run(() => running.settings);
 }
 
-test.each<[Settings['hostZoom'], readonly string[], Settings['hostZoom'], number]>([
+test.each<[Settings['hostZoom'], readonly ApplicationMenuAction[], Settings['hostZoom'], number]>([
   [100, ['zoomIn'], 110, 1],
   [90, ['zoomOut'], 80, 1],
   [130, ['zoomIn', 'zoomIn'], 140, 1],

@@ -1,12 +1,27 @@
+import type { HostAction } from '../../bridges/shell.ts';
 import type { HostPanel } from '../../domain/settings/host-layout.ts';
 import type { MenuCommand, MenuItem, StandardRole } from '../../platform/menus.ts';
 import type { LiveQueueAction } from '../rooms/internet-room.ts';
 
 export type QueueDisplayAction = 'open' | 'move' | 'toggleFullscreen' | 'previousPage' | 'nextPage';
 
-/** Texts are the ids that the host window knows, too. */
+/** What the main process does itself. */
+type MainAction =
+  | 'about'
+  | 'aboutPublisher'
+  | 'documentation'
+  | 'exportConfiguration'
+  | 'importConfiguration'
+  | 'resetVisiblePanels'
+  | 'showHostWindow'
+  | 'whatsNew'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'resetZoom';
+
 export type ApplicationMenuAction =
-  | string
+  | HostAction
+  | MainAction
   | { readonly type: 'liveQueue'; readonly action: LiveQueueAction }
   | { readonly type: 'queueDisplay'; readonly action: QueueDisplayAction }
   | { readonly type: 'togglePanel'; readonly id: HostPanel };
@@ -23,11 +38,12 @@ export function itemMakers(dispatch: DispatchMenuAction) {
   return {
     item: (label: string, action: ApplicationMenuAction, enabled: boolean) =>
       make(action, { type: 'command', label, enabled }),
-    radio: (label: string, action: string, checked: boolean) => make(action, { type: 'radio', label, checked }),
+    radio: (label: string, action: ApplicationMenuAction, checked: boolean) =>
+      make(action, { type: 'radio', label, checked }),
     checkbox: (label: string, action: ApplicationMenuAction, checked: boolean) =>
       make(action, { type: 'checkbox', label, checked }),
     /** The only items with keys of their own. */
-    zoom: (label: string, action: string, key: string, platform: NodeJS.Platform) =>
+    zoom: (label: string, action: ApplicationMenuAction, key: string, platform: NodeJS.Platform) =>
       make(action, { type: 'command', label, shortcut: `${platform === 'darwin' ? 'Meta' : 'Control'}+${key}` }),
   };
 }

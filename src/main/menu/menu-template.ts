@@ -45,9 +45,9 @@ export const INITIAL_WORKSPACE_MENU_CONTEXT: WorkspaceMenuContext = {
 };
 
 /**
- * To add an item: its label, the id of its action, and when it can be chosen, in one of the menus below. What the main
- * process does itself stands in `menu-actions.ts`. Every other id goes to the host window and needs its line in
- * `ui/src/renderer/shell/app-actions.ts`. An item may depend on anything in `MenuInputs`: the menu follows all of it.
+ * To add an item: its label, the id of its action, and when it can be chosen, in one of the menus below. A new id is a
+ * `MainAction`, done in `menu-actions.ts`, or a `HostAction`, done by the host window. An item may depend on anything in
+ * `MenuInputs`: the menu follows all of it.
  */
 export function applicationMenu(inputs: MenuInputs, dispatch: DispatchMenuAction): readonly MenuItem[] {
   const build = { ...inputs, ...itemMakers(dispatch), fileEnabled: !inputs.context.busy && !inputs.context.modal };

@@ -1,4 +1,5 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { HostAction } from '../../bridges/shell.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { sentenceOf } from '../../shared/failure.ts';
@@ -12,7 +13,7 @@ export interface DisplayMessagePorts {
   pageReportsReady(): void;
   toggleFullscreen(): void;
   /** Lets the host window do what a key asks for. */
-  dispatch(action: string): void;
+  dispatch(action: HostAction): void;
 }
 
 /** What the singer display's page tells. */

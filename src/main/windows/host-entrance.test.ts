@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { HostAction } from '../../bridges/shell.ts';
+import { SHORTCUT_ACTIONS } from '../../domain/settings/shortcuts.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import { createHostEntrance, type HostEntrance } from './host-entrance.ts';
 
@@ -11,14 +13,14 @@ beforeEach(() => {
 });
 afterEach(() => trial.close());
 
-const enter = (action: string | null, session: string | null) =>
+const enter = (action: HostAction | null, session: string | null) =>
   createHostEntrance(trial.running, trial.services, { action, session });
 const actionsTold = () =>
   trial.told.filter(({ channel }) => channel === 'host:app-action').flatMap((row) => row.values);
 
 test('what is asked of the host page waits for it, and no more than it can take', () => {
   const entrance = enter('preferences', null);
-  const later = Array.from({ length: 16 }, (_, index) => `action ${index}`);
+  const later = SHORTCUT_ACTIONS.slice(3, 19).map(({ id }) => id);
   for (const action of later) entrance.dispatch(action);
   expect(actionsTold()).toEqual([]);
   entrance.pageReportsReady();

@@ -1,4 +1,4 @@
-import { shell } from '../../bridges/shell.ts';
+import { type HostAction, shell } from '../../bridges/shell.ts';
 import type { AppWindow } from '../../platform/platform.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -13,7 +13,7 @@ export interface HostEntrance {
   dismissSplash(): void;
   /** Null while there is nothing but the splash, which comes forward in its place. */
   bringForward(): AppWindow | null;
-  dispatch(action: string): void;
+  dispatch(action: HostAction): void;
   openSession(file: string): void;
   readonly sessionWaits: boolean;
   /** Resolves when the host can see a question in the host window. */
@@ -27,9 +27,9 @@ export interface HostEntrance {
 export function createHostEntrance(
   running: Running,
   services: Uses<'bumperMusic' | 'sessionFiles'>,
-  waiting: { readonly action: string | null; readonly session: string | null },
+  waiting: { readonly action: HostAction | null; readonly session: string | null },
 ): HostEntrance {
-  let actions = waiting.action ? [waiting.action] : [];
+  let actions: HostAction[] = waiting.action ? [waiting.action] : [];
   let { session } = waiting;
   let painted = false;
   let pageReady = false;

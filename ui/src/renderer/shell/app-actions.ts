@@ -1,3 +1,4 @@
+import type { HostAction } from '../../../../src/bridges/shell.ts';
 import type { HostLayout } from '../../../../src/domain/settings/host-layout.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { ACCENT_COLORS, APPEARANCES, isAppearanceFont } from '../../../../src/domain/settings/vocabularies.ts';
@@ -14,40 +15,45 @@ import { isBusy } from './host-state.ts';
 type Perform = (host: Host) => unknown;
 
 /** These work at any time. */
-const FREE_ACTIONS: ReadonlyMap<string, Perform> = new Map<string, Perform>([
-  ['search', (host) => host.focusLibrarySearch()],
-  ['preferences', (host) => host.openPreferences('general')],
-  ['keybindings', (host) => host.openPreferences('keyboard-shortcuts')],
-  ['appearance', (host) => host.openPreferences('appearance')],
-  ['accentColor', (host) => host.openPreferences('appearance')],
-  ['checkDesktopUpdate', checkDesktopUpdate],
-  ['layoutStandard', (host) => applyBuiltInLayout(host, 'standard')],
-  ['layoutRotation', (host) => applyBuiltInLayout(host, 'rotation')],
-  ['layoutLibrary', (host) => applyBuiltInLayout(host, 'library')],
-  ['stop', (host) => host.sendCommand({ type: 'stop' }, null)],
-]);
+const freeActions = {
+  search: (host) => host.focusLibrarySearch(),
+  preferences: (host) => host.openPreferences('general'),
+  keybindings: (host) => host.openPreferences('keyboard-shortcuts'),
+  appearance: (host) => host.openPreferences('appearance'),
+  accentColor: (host) => host.openPreferences('appearance'),
+  checkDesktopUpdate,
+  layoutStandard: (host) => applyBuiltInLayout(host, 'standard'),
+  layoutRotation: (host) => applyBuiltInLayout(host, 'rotation'),
+  layoutLibrary: (host) => applyBuiltInLayout(host, 'library'),
+  stop: (host) => host.sendCommand({ type: 'stop' }, null),
+} satisfies Partial<Record<HostAction, Perform>>;
 
 /** These wait until nothing runs and no dialog about one thing is open. */
-const GUARDED_ACTIONS: ReadonlyMap<string, Perform> = new Map<string, Perform>([
-  ['saveWorkspaceView', (host) => host.openDialog('saveView', true)],
-  ['chooseVisiblePanels', (host) => host.openDialog('visiblePanels', true)],
-  ['playPause', togglePlayback],
-  ['previous', restartTrack],
-  ['skip', skipCurrent],
-  ['seekBackward', (host) => seekBy(host, -10)],
-  ['seekForward', (host) => seekBy(host, 10)],
-  ['singerDisplay', ({ bridge, runAction }) => runAction(bridge.openDisplay, null)],
-  ['toggleFullscreen', ({ bridge, runAction }) => runAction(bridge.toggleDisplayFullscreen, null)],
-  ['importVideo', (host) => importInLibrary(host, 'files')],
-  ['importDirectory', (host) => importInLibrary(host, 'folder')],
-  ['importCdg', importLyricPair],
-  ['backupShow', backUpShow],
-  ['restoreShow', restoreShowBackup],
-  ['toggleRemoteRoom', toggleLiveQueue],
-  ['removeRequest', removeSelectedRequest],
-  ['cycleAccent', cycleAccent],
-  ['cycleAppearance', cycleAppearance],
-]);
+const guardedActions: Readonly<
+  Record<Exclude<HostAction, keyof typeof freeActions | 'toggleHostFullscreen' | `${string}:${string}`>, Perform>
+> = {
+  saveWorkspaceView: (host) => host.openDialog('saveView', true),
+  chooseVisiblePanels: (host) => host.openDialog('visiblePanels', true),
+  playPause: togglePlayback,
+  previous: restartTrack,
+  skip: skipCurrent,
+  seekBackward: (host) => seekBy(host, -10),
+  seekForward: (host) => seekBy(host, 10),
+  singerDisplay: ({ bridge, runAction }) => runAction(bridge.openDisplay, null),
+  toggleFullscreen: ({ bridge, runAction }) => runAction(bridge.toggleDisplayFullscreen, null),
+  importVideo: (host) => importInLibrary(host, 'files'),
+  importDirectory: (host) => importInLibrary(host, 'folder'),
+  importCdg: importLyricPair,
+  backupShow: backUpShow,
+  restoreShow: restoreShowBackup,
+  toggleRemoteRoom: toggleLiveQueue,
+  removeRequest: removeSelectedRequest,
+  cycleAccent,
+  cycleAppearance,
+};
+
+const FREE_ACTIONS = new Map<string, Perform>(Object.entries(freeActions));
+const GUARDED_ACTIONS = new Map<string, Perform>(Object.entries(guardedActions));
 
 const GUARDING_DIALOGS: readonly DialogName[] = [
   'preferences',

@@ -1,21 +1,25 @@
 import type { Settings, SingerBranding } from '../domain/settings/settings.ts';
 import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
+import type { QueueView } from './queue-view.ts';
 
 /** The whole wanted picture of the singer display. */
 export interface DisplayState extends Partial<DisplayLook> {
   /** Null: nothing plays, or what plays may not be shown. */
   readonly playback: DisplayPlayback | null;
+  /** The full queue, between two songs. Null: the next singers are enough. */
+  readonly queue: QueueView | null;
   /** Up to three, each with the names of one turn. */
   readonly next: readonly string[];
-  /** As a data URL. */
   readonly logo: string | null;
   readonly shortcuts: ShortcutMap;
   readonly bumperVolume: number;
   readonly applauseVolume: number;
 }
 
-/** The last state before the application ends has none of it. */
+/** How the room's screens look. The last state before the application ends has none of it. */
 export interface DisplayLook {
+  /** As a data URL. */
+  readonly logo: string | null;
   readonly fontFamily: Settings['fontFamily'];
   readonly roomQrUrl: string | null;
   readonly roomQrTheme: 'day' | 'night';
@@ -37,4 +41,9 @@ export interface DisplayPlayback {
   readonly volume: number;
   /** Empty: the system's own output. */
   readonly outputId: string;
+}
+
+/** Everything that the queue display shows. */
+export interface QueueDisplayState extends DisplayLook {
+  readonly queue: QueueView;
 }

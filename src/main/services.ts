@@ -2,7 +2,7 @@ import { type AudienceOutput, createAudienceOutput } from './audience/audience-o
 import { type BumperMusic, createBumperMusic } from './bumpers/bumper-music.ts';
 import { absentLocalControl, type LocalControl } from './control/local-control.ts';
 import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
-import { absentQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
+import { createQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { EmbeddedMetadata } from './library/embedded-metadata.ts';
 import { createMediaReview, type MediaReview } from './library/files/media-review.ts';
 import { createLibraryImports, type LibraryImports } from './library/import/library-imports.ts';
@@ -47,6 +47,7 @@ interface BuiltServices extends PlaybackServices {
   underWay: UnderWay;
   mediaChecks: MediaChecks;
   executeHostCommand: ExecuteHostCommand;
+  queueDisplay: QueueDisplay;
   applyPreferences: ApplyPreferences;
   libraryImports: LibraryImports;
   lyricPairImport: LyricPairImport;
@@ -66,7 +67,6 @@ interface BuiltServices extends PlaybackServices {
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
   trackAdjustments: TrackAdjustments;
-  queueDisplay: QueueDisplay;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
   localShowPresence: LocalShowPresence;
@@ -83,7 +83,6 @@ interface AbsentServices {
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
     trackAdjustments: absentTrackAdjustments,
-    queueDisplay: absentQueueDisplay,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
     localShowPresence: absentLocalShowPresence,
@@ -102,6 +101,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     underWay,
     mediaChecks: new MediaChecks(),
     executeHostCommand: createHostCommands(running, services),
+    queueDisplay: createQueueDisplay(running, services),
     applyPreferences: createPreferencesApplication(running, services),
     libraryImports: createLibraryImports(running, underWay, lyricPairImport.conversion),
     lyricPairImport,

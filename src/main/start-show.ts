@@ -183,6 +183,7 @@ async function buildShell(
   serveBumpers(channels, running, services);
   serveAudience(channels, running, services);
   services.songOnDisplay.open();
+  services.queueDisplay.serve();
   servePlayback(channels, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,

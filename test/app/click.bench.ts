@@ -11,13 +11,15 @@ import type { ShowState } from '../../src/domain/show/state.ts';
 import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
-import { startApp } from './start-app.ts';
+import { click } from './hands.ts';
+import { type StartedApp, startApp } from './start-app.ts';
 
 const CLICKS = 15;
 
 /**
  * The singer of the next song is put on hold: the next one is staged in its place, which saves the show twice. From the
- * click until the host window and the singer display have it.
+ * click until the host window and the singer display have it; with a logo also the queue display, and then the whole
+ * queue stands on both screens of the room.
  */
 export default async function (report: Report): Promise<void> {
   await benchClicks(report, null);
@@ -26,23 +28,26 @@ export default async function (report: Report): Promise<void> {
 
 async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-click-'));
-  const state = largeShow();
-  writeProfile(profile, state);
+  const state = { ...largeShow(), nextStartAtMs: 1 };
+  writeProfile(profile, state, logo !== null);
   if (logo) writeFileSync(join(profile, 'singer-display-logo'), logo);
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
-    const display = await app.display();
+    const room = [await app.display(), ...(logo ? [await openQueueDisplay(app)] : [])];
     await app.host.evaluate(async () => {
       const keep = (show: ShowState) => Object.assign(globalThis, { show });
       keep(await qmr.getState());
       qmr.subscribe(keep);
     });
-    await display.evaluate(() => {
-      qmrDisplay.subscribe(() => Object.assign(globalThis, { arrivedAt: performance.timeOrigin + performance.now() }));
-    });
+    for (const page of room) {
+      await page.evaluate(() => {
+        const { subscribe } = 'qmrQueueDisplay' in globalThis ? qmrQueueDisplay : qmrDisplay;
+        subscribe(() => Object.assign(globalThis, { arrivedAt: performance.timeOrigin + performance.now() }));
+      });
+    }
     const times: number[] = [];
-    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, display));
-    const size = `50,000 songs${logo ? `, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
+    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, room));
+    const size = `50,000 songs${logo ? `, the queue on two screens, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
     report(`the first click after the start reaches all windows, ${size}`, times[0] ?? 0, 'ms', null);
     const median = times.toSorted((left, right) => left - right)[Math.floor(CLICKS / 2)] ?? 0;
     report(
@@ -57,7 +62,14 @@ async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   }
 }
 
-function writeProfile(profile: string, state: ShowState): void {
+async function openQueueDisplay(app: StartedApp): Promise<Page> {
+  for (const item of ['Window', 'Queue Display', 'Open Queue Display']) await click(app.host, item, 'menuitem');
+  const page = await app.queueDisplay();
+  await page.waitForSelector('ol li');
+  return page;
+}
+
+function writeProfile(profile: string, state: ShowState, showQueueBetweenSongs: boolean): void {
   const song = join(profile, 'song.mp4');
   writeFileSync(song, 'a song');
   const store = new Store(join(profile, 'show.sqlite'));
@@ -66,11 +78,14 @@ function writeProfile(profile: string, state: ShowState): void {
     state.versions.map(({ id }) => ({ id, path: song, fingerprint: '0'.repeat(64) })),
   );
   store.close();
-  writeFileSync(join(profile, 'settings.json'), JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false }));
+  writeFileSync(
+    join(profile, 'settings.json'),
+    JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false, showQueueBetweenSongs }),
+  );
 }
 
-/** Both pages read the same clock of the computer. */
-async function clickTime(host: Page, display: Page): Promise<number> {
+/** All pages read the same clock of the computer. */
+async function clickTime(host: Page, room: readonly Page[]): Promise<number> {
   const { clickedAt, arrivedAt } = await host.evaluate(async () => {
     const now = () => performance.timeOrigin + performance.now();
     const { requests, stagedRequestId } = (globalThis as unknown as { show: ShowState }).show;
@@ -85,15 +100,18 @@ async function clickTime(host: Page, display: Page): Promise<number> {
     unsubscribe();
     return { clickedAt, arrivedAt };
   });
-  const shown = await display.waitForFunction(
-    (since) => {
-      const { arrivedAt } = globalThis as { arrivedAt?: number };
-      return arrivedAt !== undefined && arrivedAt > since && arrivedAt;
-    },
-    {},
-    clickedAt,
-  );
-  return Math.max(arrivedAt, Number(await shown.jsonValue())) - clickedAt;
+  const arrivals = room.map(async (page) => {
+    const shown = await page.waitForFunction(
+      (since) => {
+        const { arrivedAt } = globalThis as { arrivedAt?: number };
+        return arrivedAt !== undefined && arrivedAt > since && arrivedAt;
+      },
+      {},
+      clickedAt,
+    );
+    return Number(await shown.jsonValue());
+  });
+  return Math.max(arrivedAt, ...(await Promise.all(arrivals))) - clickedAt;
 }
 
 /** What the same click costs that copies the show, writes it twice as text, and hands the text to each window. */

@@ -20,6 +20,8 @@ export interface StartedApp {
   readonly host: Page;
   /** The singer display, once its page stands. */
   display(): Promise<Page>;
+  /** The queue display, once its page stands. */
+  queueDisplay(): Promise<Page>;
   windows(): Promise<readonly Page[]>;
   /** Quits in order, as Ctrl+C does, and gives the exit status. */
   quit(): Promise<number | null>;
@@ -116,6 +118,7 @@ async function follow(profile: string, application: RunningProcess): Promise<Sta
     return {
       host,
       display: () => pageAt('display'),
+      queueDisplay: () => pageAt('queue-display'),
       windows: () => connected.pages(),
       quit: () => end('SIGINT'),
       ended: () => end(null),

@@ -129,6 +129,7 @@ export function displayState(changes: Partial<DisplayState>): DisplayState {
   const { fontFamily } = DEFAULT_SETTINGS;
   return {
     playback: null,
+    queue: null,
     next: [],
     logo: null,
     shortcuts: DEFAULT_SHORTCUTS,

@@ -1,5 +1,5 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
-import type { DisplayPlayback, DisplayState } from '../../bridges/display-state.ts';
+import type { DisplayLook, DisplayPlayback, DisplayState } from '../../bridges/display-state.ts';
 import type { Settings, SingerBranding } from '../../domain/settings/settings.ts';
 import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
 import { comingUp } from '../../domain/show/coming-up.ts';
@@ -8,41 +8,54 @@ import { songAddress } from '../playback/serve-song.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { activeRequest, needsProvider, singersOf } from '../show/song-media.ts';
+import { createQueueView, queueOnSingerDisplay } from './queue-view.ts';
 
 const NEXT_SINGERS = 3;
 
 /** Computes what the displays show anew each time, so that a message that was missed is made good by the next. */
 export function createDisplayPublication(
   running: Running,
-  services: Uses<'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay'>,
+  services: Uses<'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay' | 'underWay'>,
 ): () => void {
+  const queueView = createQueueView(running, services, 'intermission');
+
+  const displayState = (): DisplayState => {
+    const { state, settings, shortcuts } = running;
+    const { showNextSingers, masterVolume, applauseVolume } = settings;
+    const { missingSongs } = services.mediaReview;
+    return {
+      playback: displayPlayback(running),
+      queue: queueOnSingerDisplay(running, services) ? queueView() : null,
+      next: showNextSingers
+        ? comingUp(state, settings, Date.now(), missingSongs, NEXT_SINGERS).map(
+            (request) => singersOf(state, request) || 'Unknown singer',
+          )
+        : [],
+      shortcuts,
+      bumperVolume: masterVolume,
+      applauseVolume: masterVolume * applauseVolume,
+      ...displayLook(running, services),
+    };
+  };
+
   return () => {
     services.karaokeProviders.publishMix();
     if (running.shuttingDown) return;
-    if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, displayState(running, services));
+    if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, displayState());
     services.queueDisplay.publish();
     running.refreshMenu();
   };
 }
 
-function displayState(
-  running: Running,
-  { internetRoom, mediaReview }: Uses<'internetRoom' | 'mediaReview'>,
-): DisplayState {
-  const { state, settings, shortcuts, displayLogo, desktop } = running;
-  const { showNextSingers, showDisplayLogo, masterVolume, applauseVolume, showRoomQr, appearance } = settings;
+/** The same on both screens of the room. */
+export function displayLook(
+  { settings, displayLogo, desktop }: Running,
+  { internetRoom }: Uses<'internetRoom'>,
+): DisplayLook {
+  const { showDisplayLogo, showRoomQr, appearance, fontFamily } = settings;
   return {
-    playback: displayPlayback(running),
-    next: showNextSingers
-      ? comingUp(state, settings, Date.now(), mediaReview.missingSongs, NEXT_SINGERS).map(
-          (request) => singersOf(state, request) || 'Unknown singer',
-        )
-      : [],
     logo: showDisplayLogo ? displayLogo : null,
-    shortcuts,
-    bumperVolume: masterVolume,
-    applauseVolume: masterVolume * applauseVolume,
-    fontFamily: settings.fontFamily,
+    fontFamily,
     roomQrUrl: showRoomQr ? internetRoom.guestAddress : null,
     roomQrTheme: resolveMelvaneTheme(appearance, desktop.colourScheme.prefersDark),
     branding: brandingOf(settings),
@@ -85,5 +98,5 @@ function brandingOf(settings: Settings): SingerBranding {
 
 /** The last that a display hears: nothing to see, nothing to hear. */
 export function blankDisplayState({ shortcuts }: Running): DisplayState {
-  return { playback: null, next: [], logo: null, shortcuts, bumperVolume: 0, applauseVolume: 0 };
+  return { playback: null, queue: null, next: [], logo: null, shortcuts, bumperVolume: 0, applauseVolume: 0 };
 }

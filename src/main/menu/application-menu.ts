@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { WorkspaceMenuContext } from '../../bridges/shell.ts';
+import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import type { DispatchMenuAction } from './menu-items.ts';
@@ -76,24 +77,13 @@ function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, .
   return settings === lastSettings && isDeepStrictEqual(others, lastOthers);
 }
 
-/** Between two songs the singers see the whole queue. */
-export function queueOnSingerDisplay({ settings, state }: Running, { underWay }: Uses<'underWay'>): boolean {
-  return (
-    settings.showQueueBetweenSongs &&
-    !state.playback &&
-    !underWay.has('playbackTransition') &&
-    (state.nextStartAtMs ?? 0) > 0
-  );
-}
-
 function capabilitiesOf(
-  services: Uses<'internetRoom' | 'queueDisplay' | 'singerScreens'>,
+  services: Uses<'internetRoom' | 'singerScreens'>,
   releasePage: string | null,
 ): MenuCapabilities {
   return {
     internetRoom: services.internetRoom.present,
     singerPreview: services.singerScreens.present,
-    queueDisplay: services.queueDisplay.present,
     releaseNotes: releasePage !== null,
   };
 }

@@ -3,12 +3,12 @@ import { DEFAULT_HOST_VISIBLE_PANELS, type HostPanel } from '../../domain/settin
 import type { Settings } from '../../domain/settings/settings.ts';
 import { HOST_ZOOM_LEVELS } from '../../domain/settings/workspace.ts';
 import { SHORT_NAME } from '../../shared/product-names.ts';
+import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { failureAnswer } from '../show/failure-answer.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import type { ShowAbout } from './about.ts';
-import { queueOnSingerDisplay } from './application-menu.ts';
 import type { DispatchMenuAction, QueueDisplayAction } from './menu-items.ts';
 
 export interface MenuActionPorts {

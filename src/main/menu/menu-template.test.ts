@@ -15,7 +15,6 @@ const everything: MenuInputs = {
   capabilities: {
     internetRoom: true,
     singerPreview: true,
-    queueDisplay: true,
     releaseNotes: true,
   },
 };
@@ -185,6 +184,13 @@ test('what is not there leaves no gap and no line behind', () => {
       --
       Open Singer Display
       (Toggle Singer Display Full Screen)
+      Queue Display
+        Open Queue Display
+        (Move to Display…)
+        (Toggle Full Screen)
+        --
+        (Previous Page)
+        (Next Page)
     Help
       Documentation
       Keyboard Shortcuts

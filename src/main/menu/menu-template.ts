@@ -20,7 +20,6 @@ import {
 export interface MenuCapabilities {
   readonly internetRoom: boolean;
   readonly singerPreview: boolean;
-  readonly queueDisplay: boolean;
   readonly releaseNotes: boolean;
 }
 
@@ -203,7 +202,7 @@ function windowMenu(build: Build): Menu {
       [
         item('Open Singer Display', 'singerDisplay', fileEnabled),
         item('Toggle Singer Display Full Screen', 'toggleFullscreen', fileEnabled && singerDisplayVisible),
-        ...(capabilities.queueDisplay ? [queueDisplayMenu(build)] : []),
+        queueDisplayMenu(build),
       ],
     ),
   ];

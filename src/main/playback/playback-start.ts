@@ -3,6 +3,7 @@ import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { CommandOf } from '../../domain/show/commands.ts';
+import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
@@ -160,7 +161,9 @@ export function createPlaybackStart(
     if (refusal !== null) return refused(refusal);
 
     showAutomation.cancelBumper();
+    const hadFullQueue = queueOnSingerDisplay(running, services);
     const endTransition = underWay.begin('playbackTransition');
+    if (hadFullQueue) running.publishDisplay();
     bumperMusic.publish();
     try {
       return await fences.within(isCurrent, (fence) => {
@@ -172,6 +175,7 @@ export function createPlaybackStart(
       return failureAnswer(error, 'The song could not start.', running.reportFault);
     } finally {
       endTransition();
+      if (hadFullQueue && !running.state.playback) running.publishDisplay();
       bumperMusic.publish();
     }
   };

@@ -43,6 +43,7 @@ export function createPreferencesApplication(
   const releaseOutput = async (cancelled: AbortSignal | null) => {
     const { bumperMusic, underWay } = services;
     const endTransition = underWay.begin('playbackTransition');
+    running.publishDisplay();
     bumperMusic.publish();
     const wasAvailable = bumperMusic.outputAvailable;
     /** After a failure, which is what the host must hear of. */

@@ -1,8 +1,9 @@
 import type { PhotoRequest, PhotoResult } from '../../../src/bridges/display-photo.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
-import { appearanceFontStack } from '../../../src/domain/settings/vocabularies.ts';
+import { createBoardBranding } from '../components/board-branding.ts';
+import { showRoomFont } from '../components/room-font.ts';
+import { createSingerQueueBoard } from '../components/singer-queue-board.ts';
 import { type ApplauseBadge, createApplauseBadge } from './applause-badge.ts';
-import { createBoardBranding } from './board-branding.ts';
 import { createPhotoOverlay } from './photo-overlay.ts';
 import { createSingerNames } from './singer-names.ts';
 
@@ -13,6 +14,8 @@ export interface DisplayScreen {
   apply(state: DisplayState): void;
   readonly applause: ApplauseBadge;
   readonly showPhoto: (request: PhotoRequest) => void;
+  /** Of the full queue between two songs. False: it isn't shown, or has one page. */
+  turnPage(direction: -1 | 1): boolean;
 }
 
 export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void): DisplayScreen {
@@ -31,6 +34,8 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
     bannerText: element('.banner bdi', HTMLElement),
   });
 
+  const board = createSingerQueueBoard(element('.queue', HTMLElement), true);
+
   addEventListener('resize', names.fit);
   document.fonts.addEventListener('loadingdone', names.fit);
 
@@ -38,15 +43,17 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
     videoArea: element('.video', HTMLElement),
     applause: createApplauseBadge(element('.applause', HTMLElement)),
     showPhoto: createPhotoOverlay(element('.photo', HTMLElement), answerPhoto),
-    apply({ playback, next, logo, fontFamily, branding: chosen }) {
-      const fontStack = appearanceFontStack(fontFamily ?? 'default') ?? '';
-      document.documentElement.style.setProperty('--melvane-font-family', fontStack);
-      root.dataset.mode = playback ? 'song' : 'idle';
+    apply(state) {
+      const { playback, queue, next, logo, branding: chosen } = state;
+      showRoomFont(state.fontFamily ?? 'default');
+      root.dataset.mode = playback ? 'song' : queue ? 'queue' : 'idle';
+      board.update(playback ? null : queue, state);
       names.write({ playback, next });
       footer.hidden = !playback && next.length === 0;
       names.fit();
       branding.update(chosen ?? {}, logo);
     },
+    turnPage: board.turnPage,
   };
 }
 

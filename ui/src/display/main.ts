@@ -6,6 +6,7 @@ import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
 import { createApplauseMixer } from './applause-mixer.ts';
 import { APPLAUSE_RECORDINGS } from './applause-recordings.ts';
+import { pageOfKey } from '../components/queue-pages.ts';
 import { createBumperPlayer } from './bumper-player.ts';
 import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
@@ -44,10 +45,11 @@ function handleDeviceChange(): void {
 }
 
 function handleDisplayKeydown(event: KeyboardEvent): void {
-  const action = actionOfDisplayKey(event, shortcutBindings);
-  if (!action) return;
-  event.preventDefault();
-  qmrDisplay.shortcut(action);
+  const direction = event.key.startsWith('Arrow') ? pageOfKey(event) : null;
+  const isTurned = direction !== null && screen.turnPage(direction);
+  const action = isTurned ? null : actionOfDisplayKey(event, shortcutBindings);
+  if (isTurned || action) event.preventDefault();
+  if (action) qmrDisplay.shortcut(action);
 }
 
 qmrDisplay.onBumperCommand((command) => {
@@ -57,6 +59,7 @@ qmrDisplay.onBumperCommand((command) => {
 qmrDisplay.onApplause(async (request) => qmrDisplay.applauseResult(await applause.play(request)));
 qmrDisplay.onApplauseCommitted(screen.applause.show);
 qmrDisplay.onPhoto(screen.showPhoto);
+qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
 navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);

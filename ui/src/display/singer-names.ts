@@ -1,4 +1,5 @@
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
+import { countLetters } from '../components/count-letters.ts';
 
 /** Who sings what, and whose turn comes next. */
 export interface SingerNames {
@@ -59,12 +60,6 @@ function nameOf(name: string, className: string): HTMLElement {
   const isolated = element('bdi', [name]);
   if (className) isolated.className = className;
   return isolated;
-}
-
-/** By the room that they take: a Chinese, Japanese or Korean letter counts twice, an accent not at all. */
-function countLetters(text: string): number {
-  const wide = text.match(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu) ?? [];
-  return text.replace(/\p{Mark}/gu, '').length + wide.length;
 }
 
 function element(name: string, children: readonly (Node | string)[]): HTMLElement {

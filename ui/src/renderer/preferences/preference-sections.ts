@@ -12,7 +12,6 @@ import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
-import { QUEUE_VIEWS_THERE } from './queue-views-there.ts';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
 
 export interface PreferenceTopic {
@@ -158,7 +157,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         title: 'Queue Display',
         keywords:
           'singer venue TV separate window monitor upcoming queue all singers totals show points songs sung larger text cycle pages',
-        Controls: QUEUE_VIEWS_THERE ? QueueDisplayTopic : null,
+        Controls: QueueDisplayTopic,
       },
     ],
   },

@@ -4,7 +4,6 @@ import { failureText } from '../shell/action-runner.ts';
 import { Choice, NumberPreference, Switch, TextPreference } from './draft-rows.tsx';
 import { IntermissionSettings } from './intermission-settings.tsx';
 import { usePreferences } from './preferences-context.ts';
-import { QUEUE_VIEWS_THERE } from './queue-views-there.ts';
 import { ButtonRow } from './rows.tsx';
 import { SingerBrandingSettings } from './singer-branding-settings.tsx';
 
@@ -31,7 +30,7 @@ export function SingerDisplayTopic() {
         label="Show the next singers"
         help={['Next singers help', 'Add upcoming performers to the bottom of the singer display.']}
       />
-      {QUEUE_VIEWS_THERE && <IntermissionSettings />}
+      <IntermissionSettings />
       <Switch
         of="singerDisplayFullscreen"
         label="Open singer display fullscreen"

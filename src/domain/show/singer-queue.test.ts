@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
+import { createInitialState } from './initial-state.ts';
+import { createSingerQueueProjection, type QueueTurn, type SingerQueueOptions } from './singer-queue.ts';
+import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from './state.ts';
+
+const NOW = 1_000;
+const request = (id: string, singerId: string, changes: Partial<QueueRequest> = {}): QueueRequest => ({
+  id,
+  singerId,
+  versionId: 'song',
+  status: 'accepted',
+  round: 1,
+  order: Number(id),
+  ...changes,
+});
+const show: ShowState = {
+  ...createInitialState('show', 'epoch'),
+  singers: [
+    { id: 'ana', name: 'Ana 10' },
+    { id: 'bo', name: 'ana 9' },
+    { id: 'cem', name: 'Cem', unavailableUntilMs: SINGER_ON_HOLD },
+    { id: 'gone', name: 'Gone', archived: true },
+  ],
+  versions: [
+    { id: 'song', title: 'Song', artist: 'The Lanterns', rating: 'clean' },
+    { id: 'download', title: 'Download', artist: '', rating: 'clean' },
+    { id: 'blocked', title: 'Blocked', artist: '', rating: 'clean' },
+  ],
+  policy: { ageRestricted: false, includeVersionIds: null, excludeVersionIds: ['blocked'] },
+  requests: [
+    request('1', 'ana', { status: 'completed', coSingerId: 'bo' }),
+    request('2', 'ana', { status: 'staged', coSingerId: 'gone' }),
+    request('3', 'bo', { versionId: 'blocked' }),
+    request('4', 'bo', { versionId: 'download' }),
+    request('5', 'cem'),
+    request('6', 'ana', { round: 2 }),
+  ],
+  stagedRequestId: '2',
+};
+const plain: SingerQueueOptions = { content: 'rotation', showPoints: false, showSongsSung: false };
+const isReady = (versionId: string) => versionId === 'song';
+const read = (turn: QueueTurn<string> | null) =>
+  turn && `${turn.singers.map(({ name }) => name).join(' & ')}: ${turn.title}, ${turn.status}`;
+
+test('who is next, who comes after, and who waits; a song that is blocked is nowhere', () => {
+  const { now, next, upcoming } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, plain, isReady);
+  expect(now).toBeNull();
+  expect(read(next)).toBe('Ana 10: Song, ready');
+  expect(upcoming.map(read)).toEqual(['ana 9: Download, preparing', 'Ana 10: Song, queued', 'Cem: Song, waiting']);
+});
+
+test('all singers by name, with what the room may see of them', () => {
+  const options = { content: 'all-singers', showPoints: true, showSongsSung: true } as const;
+  const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isReady);
+  expect(roster).toEqual([
+    { name: 'ana 9', points: 0, songsSung: 1 },
+    { name: 'Ana 10', points: 0, songsSung: 1 },
+    { name: 'Cem', points: 0, songsSung: 0 },
+  ]);
+});
+
+test('a turn that stays as it was is the same object, so that it isn’t sent to the windows again', () => {
+  const project = createSingerQueueProjection();
+  const before = project(show, DEFAULT_SETTINGS, NOW, plain, isReady);
+  const singers = show.singers.map((singer) => (singer.id === 'bo' ? { ...singer, name: 'Bo' } : singer));
+  const after = project({ ...show, singers }, DEFAULT_SETTINGS, NOW, plain, isReady);
+  expect(after.upcoming[0]).toMatchObject({ singers: [{ name: 'Bo' }] });
+  expect(after.upcoming[1]).toBe(before.upcoming[1]);
+});

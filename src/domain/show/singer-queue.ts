@@ -1,0 +1,148 @@
+import { compareTexts } from '../library/text-order.ts';
+import type { Settings } from '../settings/settings.ts';
+import type { QueueDisplayContent } from '../settings/vocabularies.ts';
+import { isVersionAllowed } from './allowed-versions.ts';
+import { byId, bySingerId } from './keyed-lists.ts';
+import { orderedFuture } from './ordered-future.ts';
+import { performersOf } from './request-status.ts';
+import { requestAvailable, singerInShow } from './singer-availability.ts';
+import type { QueueRequest, ShowState, Singer } from './state.ts';
+
+export interface QueuePerson {
+  readonly name: string;
+  /** Only when the room is shown points. */
+  readonly points?: number;
+  /** Only when the room is shown who sang how often. */
+  readonly songsSung?: number;
+}
+
+export interface QueueTurn<Status extends string> {
+  /** Empty: nobody is named yet. */
+  readonly singers: readonly QueuePerson[];
+  readonly title: string;
+  readonly artist: string;
+  readonly status: Status;
+}
+
+/** Whose turn it is, and who comes after. */
+export interface SingerQueue {
+  readonly now: QueueTurn<'playing' | 'paused'> | null;
+  readonly next: QueueTurn<'ready' | 'preparing'> | null;
+  /** All others in their order. "waiting": for a singer who is away. */
+  readonly upcoming: readonly QueueTurn<'waiting' | 'queued' | 'preparing'>[];
+  /** Every singer by name, when they are asked for. */
+  readonly roster: readonly QueuePerson[];
+}
+
+export interface SingerQueueOptions {
+  readonly content: QueueDisplayContent;
+  readonly showPoints: boolean;
+  readonly showSongsSung: boolean;
+}
+
+export type ProjectSingerQueue = (
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  options: SingerQueueOptions,
+  /** Whether the version's media can play now. */
+  mediaReady: (versionId: string) => boolean,
+) => SingerQueue;
+
+/**
+ * The show as a room sees it. What stayed the same since the last time is the same object again, so that a window with
+ * thousands of turns gets only those that changed.
+ */
+export function createSingerQueueProjection(): ProjectSingerQueue {
+  const personOf = keep<Singer, QueuePerson>();
+  const performersKept = keep<QueueRequest, readonly QueuePerson[]>();
+  const turnOf = keep<QueueRequest, QueueTurn<string>>();
+  const rosterOf = keep<readonly Singer[], readonly QueuePerson[]>();
+
+  return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady) => {
+    const songsSung = showSongsSung ? countSongsSung(state.requests) : null;
+
+    const person = (singer: Singer) => {
+      const points = showPoints ? (accountPoints(state, singer.id) ?? 0) : undefined;
+      const sung = songsSung ? (songsSung.get(singer.id) ?? 0) : undefined;
+      return personOf(singer, [points, sung], () => ({
+        name: singer.name,
+        ...(points !== undefined && { points }),
+        ...(sung !== undefined && { songsSung: sung }),
+      }));
+    };
+    const turn = <Status extends string>(request: QueueRequest, status: Status): QueueTurn<Status> => {
+      const people = [...new Set(performersOf(request))].flatMap((id) => {
+        const singer = singerInShow(state, id);
+        return singer ? [person(singer)] : [];
+      });
+      const version = byId.find(state.versions, request.versionId);
+      const singers = performersKept(request, people, () => people);
+      return turnOf(request, [singers, version, status], () => ({
+        singers,
+        title: version?.title ?? '',
+        artist: version?.artist ?? '',
+        status,
+      })) as QueueTurn<Status>;
+    };
+    const isVisible = ({ versionId }: QueueRequest) => isVersionAllowed(state, versionId, settings);
+
+    const { playback, stagedRequestId } = state;
+    const playing = playback && byId.find(state.requests, playback.requestId);
+    let next: SingerQueue['next'] = null;
+    const upcoming: SingerQueue['upcoming'][number][] = [];
+    for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
+      if (!isVisible(request)) continue;
+      if (!requestAvailable(state, request, nowMs)) {
+        upcoming.push(turn(request, 'waiting'));
+        continue;
+      }
+      const isReady = mediaReady(request.versionId);
+      if (request.id === stagedRequestId) next = turn(request, isReady ? 'ready' : 'preparing');
+      else upcoming.push(turn(request, isReady ? 'queued' : 'preparing'));
+    }
+    const everybody = () => {
+      const singers = state.singers.filter(({ archived }) => archived !== true);
+      const people = singers.map(person);
+      return rosterOf(state.singers, people, () => people.toSorted((one, other) => compareTexts(one.name, other.name)));
+    };
+    return {
+      now: playing && isVisible(playing) ? turn(playing, playback.status) : null,
+      next,
+      upcoming,
+      roster: content === 'all-singers' ? everybody() : [],
+    };
+  };
+}
+
+/** Gives for a subject what was made of the same parts the last time. */
+function keep<Subject extends object, Value>(): (
+  subject: Subject,
+  parts: readonly unknown[],
+  make: () => Value,
+) => Value {
+  const kept = new WeakMap<Subject, { readonly parts: readonly unknown[]; readonly value: Value }>();
+  return (subject, parts, make) => {
+    const known = kept.get(subject);
+    if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
+      return known.value;
+    }
+    const value = make();
+    kept.set(subject, { parts, value });
+    return value;
+  };
+}
+
+function accountPoints({ points }: ShowState, singerId: string): number | undefined {
+  return points && bySingerId.find(points.accounts, singerId)?.points;
+}
+
+/** Both partners of a duet have sung. */
+function countSongsSung(requests: readonly QueueRequest[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const request of requests) {
+    if (request.status !== 'completed') continue;
+    for (const singerId of new Set(performersOf(request))) counts.set(singerId, (counts.get(singerId) ?? 0) + 1);
+  }
+  return counts;
+}

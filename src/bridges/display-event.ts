@@ -19,6 +19,9 @@ export type DisplayEvent = { readonly generation: string } & (
       readonly message: string;
     }
   | { readonly type: 'seek-result'; readonly id: string; readonly position: number; readonly ok: boolean }
+  | { readonly type: 'tempoApplied'; readonly revision: number; readonly tempo: number }
+  /** The player can't change the tempo without changing the pitch. */
+  | { readonly type: 'tempoUnavailable'; readonly revision: number }
   /** The page held this song and was told that nothing plays. */
   | { readonly type: 'silenced' }
 );

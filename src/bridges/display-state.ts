@@ -6,6 +6,8 @@ import type { QueueView } from './queue-view.ts';
 export interface DisplayState extends Partial<DisplayLook> {
   /** Null: nothing plays, or what plays may not be shown. */
   readonly playback: DisplayPlayback | null;
+  /** Null: the song plays at whatever tempo it has. */
+  readonly adjustment: TempoCommand | null;
   /** The full queue, between two songs. Null: the next singers are enough. */
   readonly queue: QueueView | null;
   /** Up to three, each with the names of one turn. */
@@ -24,6 +26,14 @@ export interface DisplayLook {
   readonly roomQrUrl: string | null;
   readonly roomQrTheme: 'day' | 'night';
   readonly branding: SingerBranding;
+}
+
+/** To be applied once by each player of the song, and answered with the same revision. */
+export interface TempoCommand {
+  readonly generation: string;
+  readonly revision: number;
+  /** In percent; the pitch stays. */
+  readonly tempo: number;
 }
 
 export interface DisplayPlayback {

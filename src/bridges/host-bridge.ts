@@ -14,6 +14,7 @@ import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 import { showReports } from './show-reports.ts';
+import { trackAdjustments } from './track-adjustments.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
 export const hostBridge = {
@@ -29,6 +30,7 @@ export const hostBridge = {
   ...filenameMetadata,
   ...mediaTools,
   ...playback,
+  ...trackAdjustments,
   ...bumpers,
   ...audience,
   ...desktopUpdates,

@@ -10,7 +10,7 @@ import { LyricPairImport } from './library/lyric-pairs/lyric-pair-import.ts';
 import type { SongFileCheck } from './media/check-song-file.ts';
 import { MediaChecks } from './media/media-checks.ts';
 import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
-import { absentTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
+import { createTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
@@ -48,6 +48,7 @@ interface BuiltServices extends PlaybackServices {
   mediaChecks: MediaChecks;
   executeHostCommand: ExecuteHostCommand;
   queueDisplay: QueueDisplay;
+  trackAdjustments: TrackAdjustments;
   applyPreferences: ApplyPreferences;
   libraryImports: LibraryImports;
   lyricPairImport: LyricPairImport;
@@ -66,7 +67,6 @@ interface BuiltServices extends PlaybackServices {
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
-  trackAdjustments: TrackAdjustments;
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
   localShowPresence: LocalShowPresence;
@@ -82,7 +82,6 @@ interface AbsentServices {
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
-    trackAdjustments: absentTrackAdjustments,
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
     localShowPresence: absentLocalShowPresence,
@@ -102,6 +101,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     mediaChecks: new MediaChecks(),
     executeHostCommand: createHostCommands(running, services),
     queueDisplay: createQueueDisplay(running, services),
+    trackAdjustments: createTrackAdjustments(running),
     applyPreferences: createPreferencesApplication(running, services),
     libraryImports: createLibraryImports(running, underWay, lyricPairImport.conversion),
     lyricPairImport,

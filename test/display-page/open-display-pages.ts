@@ -129,6 +129,7 @@ export function displayState(changes: Partial<DisplayState>): DisplayState {
   const { fontFamily } = DEFAULT_SETTINGS;
   return {
     playback: null,
+    adjustment: null,
     queue: null,
     next: [],
     logo: null,

@@ -15,7 +15,9 @@ const NEXT_SINGERS = 3;
 /** Computes what the displays show anew each time, so that a message that was missed is made good by the next. */
 export function createDisplayPublication(
   running: Running,
-  services: Uses<'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay' | 'underWay'>,
+  services: Uses<
+    'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay' | 'trackAdjustments' | 'underWay'
+  >,
 ): () => void {
   const queueView = createQueueView(running, services, 'intermission');
 
@@ -25,6 +27,7 @@ export function createDisplayPublication(
     const { missingSongs } = services.mediaReview;
     return {
       playback: displayPlayback(running),
+      adjustment: services.trackAdjustments.command,
       queue: queueOnSingerDisplay(running, services) ? queueView() : null,
       next: showNextSingers
         ? comingUp(state, settings, Date.now(), missingSongs, NEXT_SINGERS).map(
@@ -41,6 +44,7 @@ export function createDisplayPublication(
   return () => {
     services.karaokeProviders.publishMix();
     if (running.shuttingDown) return;
+    services.trackAdjustments.followSong();
     if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, displayState());
     services.queueDisplay.publish();
     running.refreshMenu();
@@ -98,5 +102,14 @@ function brandingOf(settings: Settings): SingerBranding {
 
 /** The last that a display hears: nothing to see, nothing to hear. */
 export function blankDisplayState({ shortcuts }: Running): DisplayState {
-  return { playback: null, queue: null, next: [], logo: null, shortcuts, bumperVolume: 0, applauseVolume: 0 };
+  return {
+    playback: null,
+    adjustment: null,
+    queue: null,
+    next: [],
+    logo: null,
+    shortcuts,
+    bumperVolume: 0,
+    applauseVolume: 0,
+  };
 }

@@ -14,7 +14,9 @@ const MAX_MESSAGE = 500;
 /** Follows what the singer display's page reports of the song: it alone knows where the song really is. */
 export function createDisplayEvents(
   running: Running,
-  services: Uses<'bumperMusic' | 'playbackTimeline' | 'showAutomation' | 'singerScreens' | 'underWay'>,
+  services: Uses<
+    'bumperMusic' | 'playbackTimeline' | 'showAutomation' | 'singerScreens' | 'trackAdjustments' | 'underWay'
+  >,
   song: ActiveSong,
 ): (event: unknown) => void {
   let toldOfLostPosition = false;
@@ -84,6 +86,7 @@ export function createDisplayEvents(
     const { generationId: generation, status } = playback;
     if (type === 'timeline') return playbackTimeline.playerMoved(event);
     if (type === 'seek-result') return playbackTimeline.playerSought(event);
+    if (type === 'tempoApplied' || type === 'tempoUnavailable') return services.trackAdjustments.acknowledge(event);
 
     if (!services.underWay.has('seek') && isWorthKeeping(type, position)) keepPosition(generation, position);
     switch (type) {

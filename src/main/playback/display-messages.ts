@@ -27,6 +27,7 @@ export function hearSingerDisplay(
     | 'playbackStart'
     | 'showAutomation'
     | 'songOnDisplay'
+    | 'trackAdjustments'
     | 'transportActions'
   >,
   { pageReportsReady, toggleFullscreen, dispatch }: DisplayMessagePorts,
@@ -54,6 +55,7 @@ export function hearSingerDisplay(
   channels.hearSingerDisplay(displayBridge.ready, () => {
     if (running.shuttingDown) return;
     pageReportsReady();
+    services.trackAdjustments.outputReady();
     services.bumperMusic.displayReady();
     inBackground(async () => {
       await services.bumperMusic.setOutputAvailable(true);

@@ -32,7 +32,7 @@ function applyDisplayState(state: DisplayState): void {
     // The song goes on without what stands over it.
     reportError(error);
   }
-  player.applyPlayback(state.playback);
+  player.applyPlayback(state.playback, state.adjustment);
   if (state.playback) keepAwake(state.playback.outputId);
 }
 

@@ -258,7 +258,16 @@ test('the look that the host chose goes with the last state before the applicati
   await display.show(displayState({ fontFamily: 'serif', logo: LOGO, branding }));
   expect(await look()).toEqual({ font: 'Georgia', venue: branding.melvaneName, pictures: 2 });
   const { playback, next, logo, shortcuts } = displayState({});
-  await display.show({ playback, queue: null, next, logo, shortcuts, bumperVolume: 0, applauseVolume: 0 });
+  await display.show({
+    playback,
+    adjustment: null,
+    queue: null,
+    next,
+    logo,
+    shortcuts,
+    bumperVolume: 0,
+    applauseVolume: 0,
+  });
   expect(await look()).toEqual({ font: '"Nunito Sans Variable"', venue: 'Tarnwick Karaoke', pictures: 0 });
 });
 

@@ -4,10 +4,11 @@ import type {
   DisplaySeekRequest,
   OutputRecovery,
 } from '../../../src/bridges/display-event.ts';
-import type { DisplayPlayback } from '../../../src/bridges/display-state.ts';
+import type { DisplayPlayback, TempoCommand } from '../../../src/bridges/display-state.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter, listMediaDevices } from './audio-output-router.ts';
 import {
+  changeTempo,
   createSongVideo,
   isSeekable,
   mediaErrorCode,
@@ -23,7 +24,7 @@ const SMALLEST_SEEK_SECONDS = 0.001;
 
 /** Plays the song that the main process names and tells it what really happens. */
 export interface SongPlayer {
-  applyPlayback(playback: DisplayPlayback | null): void;
+  applyPlayback(playback: DisplayPlayback | null, adjustment: TempoCommand | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
   /** Silences the song until the host resumes it. The message is one sentence for the host. */
@@ -36,6 +37,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   /** Another one for each performance, and after a failure. */
   let video: HTMLVideoElement | null = null;
   let videoFailed = false;
+  /** Of the last tempo that this video was given; 0: none. */
+  let tempoRevision = 0;
   /** Raised with each new wish and each failure: an `applyPlayback` that waited and finds it changed gives up. */
   let applySequence = 0;
   let outputBlocked = false;
@@ -84,6 +87,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     const element = createSongVideo(next);
     video = element;
     videoFailed = false;
+    tempoRevision = 0;
     area.append(element);
 
     const { generation } = next;
@@ -106,6 +110,18 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       reportPosition('checkpoint');
     });
     return element;
+  };
+
+  /** A video that failed leaves it unanswered: the one that takes its place answers. */
+  const applyTempo = (element: HTMLVideoElement, { generation, revision, tempo }: TempoCommand) => {
+    if (generation !== playback?.generation || revision <= tempoRevision || videoFailed) return;
+    tempoRevision = revision;
+    const isApplied = changeTempo(element, tempo / 100);
+    report(
+      isApplied
+        ? { type: 'tempoApplied', generation, revision, tempo }
+        : { type: 'tempoUnavailable', generation, revision },
+    );
   };
 
   const start = async (element: HTMLVideoElement, { generation, outputId }: DisplayPlayback) => {
@@ -138,7 +154,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   };
 
   return {
-    applyPlayback(next) {
+    applyPlayback(next, adjustment) {
       if (!next) return stop();
       const last = playback;
       const changed = next.generation !== last?.generation || next.src !== last.src;
@@ -150,6 +166,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       playback = next;
       const element = changed || retry || !video ? replaceVideo(next) : video;
       element.volume = next.volume;
+      if (adjustment) applyTempo(element, adjustment);
 
       const acts = changed || next.status !== last.status || next.outputId !== last.outputId || recoveryArmed;
       if (!acts) return;

@@ -25,6 +25,19 @@ function latestStart({ duration }: HTMLVideoElement): number {
   return Math.max(0, duration - SHORTEST_REST_SECONDS);
 }
 
+/** Keeps the pitch. The default rate goes along, or loading would set the old one again. False: the player can't. */
+export function changeTempo(video: HTMLVideoElement, rate: number): boolean {
+  const { playbackRate, defaultPlaybackRate, preservesPitch } = video;
+  try {
+    Object.assign(video, { preservesPitch: true, defaultPlaybackRate: rate, playbackRate: rate });
+    if (video.preservesPitch && Math.abs(video.playbackRate - rate) < 1e-6) return true;
+  } catch {
+    // A rate that the player doesn't know.
+  }
+  Object.assign(video, { preservesPitch, defaultPlaybackRate, playbackRate });
+  return false;
+}
+
 /** Without this the browser keeps the file, and one of its few connections, until it cleans up. */
 export function releaseVideo(video: HTMLVideoElement): void {
   video.pause();

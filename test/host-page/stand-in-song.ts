@@ -1,6 +1,11 @@
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { type HostSeekRequest, playback, type TimelineSnapshot } from '../../src/bridges/playback.ts';
 import type { HostActionResult } from '../../src/bridges/show.ts';
+import {
+  EMPTY_TRACK_ADJUSTMENTS,
+  type TrackAdjustmentSnapshot,
+  trackAdjustments,
+} from '../../src/bridges/track-adjustments.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
@@ -27,6 +32,27 @@ export function answerSong({ answer, push }: AnsweredBridge, { state, perform }:
     return { ok: true };
   };
   answer(playback.getTimeline, timeline);
+  let tempo = 100;
+  const adjustments = (): TrackAdjustmentSnapshot => {
+    const generation = state().playback?.generationId ?? null;
+    if (generation === null) return EMPTY_TRACK_ADJUSTMENTS;
+    const reason = 'Independent key adjustment is unavailable for this playback source.';
+    return {
+      generation,
+      trackTitle: 'The Night Bus Knows My Name',
+      artist: 'Velda Quince',
+      singer: 'Ottoline Marsh',
+      canSaveForSinger: true,
+      key: { state: 'unavailable', value: 0, target: null, reason },
+      tempo: { state: 'ready', value: tempo, target: null, reason: '' },
+    };
+  };
+  answer(trackAdjustments.getTrackAdjustments, adjustments);
+  answer(trackAdjustments.applyTrackAdjustment, ({ value }) => {
+    tempo = value;
+    push(trackAdjustments.onTrackAdjustments, adjustments());
+  });
+  answer(trackAdjustments.saveTrackAdjustment, () => {});
   answer(playback.seek, seek);
   answer(playback.restartTrack, () => seek({ generation: place.generation ?? '', position: 0 }));
   answer(playback.playPause, () => {

@@ -1,12 +1,20 @@
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
+import { EMPTY_TRACK_ADJUSTMENTS, type TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
 
 export interface PlaybackState {
   /** Null while nothing is known of the song that plays. Moves in steps: for estimates, not for a clock. */
   readonly timeline: TimelineSnapshot | null;
+  /** As last told; `shownAdjustments` are those of the song on stage. */
+  readonly trackAdjustments: TrackAdjustmentSnapshot;
   /** Play or Pause was pressed and is not answered yet. */
   readonly playPauseRunning: boolean;
   /** From 0 to 1, while it is being saved; null: the one of the preferences counts. */
   readonly wantedVolume: number | null;
 }
 
-export const INITIAL_PLAYBACK_STATE: PlaybackState = { timeline: null, playPauseRunning: false, wantedVolume: null };
+export const INITIAL_PLAYBACK_STATE: PlaybackState = {
+  timeline: null,
+  trackAdjustments: EMPTY_TRACK_ADJUSTMENTS,
+  playPauseRunning: false,
+  wantedVolume: null,
+};

@@ -8,6 +8,7 @@ import { SingerNames } from '../show/singer-names.tsx';
 import { turnStatus } from '../show/turn-status.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
+import { KeyTempoButton } from './key-tempo-button.tsx';
 import { applaud, restartTrack, STAGED_BLOCKED, skipCurrent, togglePlayback } from './playback-actions.ts';
 import { PositionBar } from './position-bar.tsx';
 import { SteadySlider } from './steady-slider.tsx';
@@ -25,6 +26,7 @@ export function Transport() {
   return (
     <div className={styles.player}>
       <Song />
+      <KeyTempoButton />
       <Buttons />
       <PositionBar track={track} />
       <Volume />

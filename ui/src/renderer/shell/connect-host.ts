@@ -4,6 +4,7 @@ import { followCollections } from '../collections/follow-collections.ts';
 import type { Host } from '../host.ts';
 import { followLibrary } from '../library/follow-library.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
+import { followTrackAdjustments } from '../playback/track-adjustments.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
 import { failureText } from './action-runner.ts';
@@ -40,6 +41,7 @@ export function connectHost(host: Host): void {
 
   followShowClock(state);
   followTimeline(bridge, state);
+  followTrackAdjustments(bridge, state);
   followLibrary(bridge, state, notices);
   followCollections(host);
   follow(

@@ -3,6 +3,7 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { derived } from '../../components/live-record.ts';
 import { type RowPlaces, unevenRows } from '../../components/visible-rows.ts';
+import { confirmedTempo } from '../playback/track-adjustments.ts';
 import type { HostState } from '../shell/host-state.ts';
 import { orderedQueue } from './queue.ts';
 import { preparationStatusOf, type SongPreparation } from './song-preparation.ts';
@@ -22,9 +23,6 @@ export interface WaitingTurn {
   readonly wait: number | null;
 }
 
-/** Songs are sung as fast as they were recorded. */
-const TEMPO = 100;
-
 /** The rotation with what is known of each turn. */
 export const waitingTurns = derived(
   (state: HostState) => [
@@ -33,11 +31,12 @@ export const waitingTurns = derived(
     state.settings,
     state.now,
     state.timeline,
+    confirmedTempo(state),
     state.videoDownloads,
     state.preparations,
     state.missingMedia,
   ],
-  (queue, show, settings, now, timeline, downloads, preparations, missingMedia): readonly WaitingTurn[] => {
+  (queue, show, settings, now, timeline, tempo, downloads, preparations, missingMedia): readonly WaitingTurn[] => {
     if (!show) return [];
     let nextIsKnown = false;
     const turns = queue.map((request, index) => {
@@ -53,7 +52,7 @@ export const waitingTurns = derived(
       playing: show.playback?.status === 'playing',
       autoAdvance: settings.autoAdvance,
       timeline,
-      tempo: TEMPO,
+      tempo,
       intervalSeconds: settings.pauseIntervalSeconds,
       // The show passes over a missing file and goes on.
       items: turns

@@ -1,0 +1,158 @@
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import type { AdjustmentState, TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
+import type { AdjustmentKind } from '../../../../src/shared/track-adjustments.ts';
+import { Button, IconButton } from '../../components/button.tsx';
+import { InfoTip } from '../../components/info-tip.tsx';
+import { positionPopover } from '../../components/place-popover.ts';
+import { usePopoverLayers } from '../../components/popover-layers.ts';
+import { useHostState } from '../host.ts';
+import { AdjustmentRow } from './adjustment-row.tsx';
+import { ADJUSTMENT_TEXTS, directionOf, semitoneWord, signedSemitones, spokenAdjustment } from './adjustment-text.ts';
+import styles from './key-tempo.module.css';
+import { shownAdjustments } from './track-adjustments.ts';
+
+/** What is done to the song on stage, and the popup that changes it. */
+export function KeyTempoButton() {
+  const adjustments = useHostState(shownAdjustments);
+  const generation = useHostState(({ show }) => show?.playback?.generationId ?? null);
+  const id = useId();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const popup = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const layers = usePopoverLayers(isOpen);
+  const { key, tempo } = adjustments;
+
+  const close = () => {
+    popup.current?.hidePopover();
+    trigger.current?.focus();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the song for which it was opened.
+  useEffect(() => {
+    const { current } = popup;
+    if (!current?.matches(':popover-open')) return;
+    const hadFocus = current.contains(document.activeElement);
+    current.hidePopover();
+    if (hadFocus) trigger.current?.focus();
+  }, [generation]);
+  useEffect(() => {
+    if (!isOpen) return;
+    const place = () => trigger.current && popup.current && placeAbove(trigger.current, popup.current);
+    addEventListener('resize', place);
+    addEventListener('scroll', place, true);
+    return () => {
+      removeEventListener('resize', place);
+      removeEventListener('scroll', place, true);
+    };
+  }, [isOpen]);
+
+  const keyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
+    if (layers.active) layers.hide(layers.active.kind === 'menu');
+    else close();
+  };
+  const spoken =
+    generation === null ? 'no song loaded' : `${spokenAdjustment('key', key)}, ${spokenAdjustment('tempo', tempo)}`;
+  return (
+    <>
+      <Button ref={trigger} className={styles.trigger} popoverTarget={id} aria-label={`Key and Tempo, ${spoken}`}>
+        Key &amp; Tempo
+        <span>
+          <Summary adjustments={adjustments} isLoaded={generation !== null} />
+        </span>
+      </Button>
+      <div
+        ref={popup}
+        id={id}
+        role="dialog"
+        aria-label="Key &amp; Tempo"
+        popover="auto"
+        className={styles.popup}
+        onKeyDown={keyDown}
+        onBeforeToggle={({ target, currentTarget, newState }) => {
+          if (target === currentTarget && newState === 'open' && trigger.current) {
+            placeAbove(trigger.current, currentTarget);
+          }
+        }}
+        onToggle={({ target, currentTarget, newState }) => {
+          if (target !== currentTarget) return;
+          setOpen(newState === 'open');
+          if (newState === 'closed') layers.hide();
+          else if (!currentTarget.contains(document.activeElement)) {
+            currentTarget.querySelector<HTMLElement>(`.${styles.close}`)?.focus();
+          }
+        }}
+      >
+        <header>
+          <h2>Key &amp; Tempo</h2>
+          <InfoTip
+            id={`${id}-scope`}
+            symbol="?"
+            label="About performance scope"
+            content="This performance only. Next song uses its own settings."
+            layers={layers}
+          />
+          <InfoTip
+            id={`${id}-song`}
+            label="Current track and singer"
+            content={songText(adjustments) || 'No current performance.'}
+            layers={layers}
+          />
+          <IconButton className={styles.close} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
+        </header>
+        {(['key', 'tempo'] as const).map((kind) => (
+          <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />
+        ))}
+      </div>
+    </>
+  );
+}
+
+function placeAbove(trigger: HTMLElement, popup: HTMLElement): void {
+  positionPopover(trigger, popup, { width: 360, align: 'end', preferAbove: true });
+}
+
+function songText({ trackTitle, artist, singer }: TrackAdjustmentSnapshot): string {
+  return [trackTitle, artist, singer].filter((text) => text !== '').join(' · ');
+}
+
+interface SummaryProps {
+  readonly adjustments: TrackAdjustmentSnapshot;
+  readonly isLoaded: boolean;
+}
+
+function Summary({ adjustments: { key, tempo }, isLoaded }: SummaryProps) {
+  if (!isLoaded) return 'No song loaded';
+  if (key.state === 'checking' && tempo.state === 'checking') return 'Checking…';
+  return (
+    <>
+      <AdjustmentValue kind="key" adjustment={key} /> · <AdjustmentValue kind="tempo" adjustment={tempo} />
+    </>
+  );
+}
+
+function AdjustmentValue({
+  kind,
+  adjustment,
+}: {
+  readonly kind: AdjustmentKind;
+  readonly adjustment: AdjustmentState;
+}) {
+  const { state, value } = adjustment;
+  const { label } = ADJUSTMENT_TEXTS[kind];
+  if (state === 'unconfirmed') return `${label} ?`;
+  if (state === 'checking') return `${label} …`;
+  if (state !== 'ready' && state !== 'applying') return `${label} —`;
+  return (
+    <b className={styles[directionOf(kind, adjustment)]}>
+      {kind === 'tempo' ? (
+        `${value}%`
+      ) : (
+        <>
+          {signedSemitones(value)} <span className={styles.wide}>{semitoneWord(value)}</span>
+          <span className={styles.narrow}>s/t</span>
+        </>
+      )}
+    </b>
+  );
+}

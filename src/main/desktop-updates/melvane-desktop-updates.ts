@@ -1,5 +1,6 @@
 import type { DesktopUpdateSnapshot } from '../../bridges/desktop-updates.ts';
 import type { DesktopUpdateMode } from '../../domain/settings/vocabularies.ts';
+import { DesktopUpdateError } from './desktop-update-error.ts';
 import type { DesktopUpdate, Updater } from './updater.ts';
 
 export interface UpdatePorts {
@@ -148,7 +149,8 @@ export class MelvaneDesktopUpdates {
       return await work;
     } catch (error) {
       if (signal.aborted) return this.#snapshot;
-      this.#ports.reportFault(error);
+      // Many venues have no internet.
+      if (!(error instanceof DesktopUpdateError) || error.code !== 'unavailable') this.#ports.reportFault(error);
       return this.#set({
         phase: 'error',
         message: 'The update could not be checked or verified. Try again later.',

@@ -63,10 +63,14 @@ export function DesktopUpdateSettings() {
           <SteadyButton onClick={upgrade}>Upgrade Now</SteadyButton>
         )}
       </ButtonRow>
-      <p className={styles.status} role="status">
-        {phase === 'checking' && <Spinner />}
-        {sentenceOn(snapshot)}
-      </p>
+      {phase === 'error' ? (
+        <Problem>{sentenceOn(snapshot)}</Problem>
+      ) : (
+        <p className={styles.status} role="status">
+          {phase === 'checking' && <Spinner />}
+          {sentenceOn(snapshot)}
+        </p>
+      )}
       <Problem>{problem}</Problem>
     </>
   );

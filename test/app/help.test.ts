@@ -28,7 +28,18 @@ const reading = (page: Page) =>
     isInSight: (document.activeElement?.getBoundingClientRect().top ?? -1) >= 0,
   }));
 
-test('somebody finds out how to hold a singer and to save the night, by mouse and by keyboard', async () => {
+async function nativeWindow(page: Page) {
+  const session = await page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  return {
+    minimise: () => session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } }),
+    state: async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState,
+  };
+}
+
+test('somebody finds out how to hold a singer and to save the night, by mouse and by keyboard', {
+  timeout: 120_000,
+}, async () => {
   prepareNight(profile, { songs: [], requests: [], settings: {} });
   const app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
   started = app;
@@ -59,7 +70,10 @@ test('somebody finds out how to hold a singer and to save the night, by mouse an
     link.target = '_blank';
     link.click();
   });
+  const window = await nativeWindow(page);
+  await window.minimise();
   await keyboard.chooseFromMenu(host, 'Help', 'Documentation');
+  await expect.poll(window.state, patiently).toBe('normal');
   await expect.poll(() => page.evaluate(() => document.hasFocus()), patiently).toBe(true);
   expect(await helpPages(app)).toHaveLength(1);
   expect(await reading(page)).toEqual(holding);

@@ -1,10 +1,11 @@
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import puppeteer, { type Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import '../../ui/src/window-bridges.ts';
+import { Store } from '../../src/main/store/store.ts';
 import { makeOwnCertificate, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import { type ReleaseServer, startReleaseServer } from '../fixtures/release-server.ts';
 import { click, find, mouse } from './hands.ts';
@@ -20,7 +21,6 @@ let certificate: OwnCertificate;
 let server: ReleaseServer;
 let profile = '';
 let started: StartedApp | null = null;
-let startedAgain: number | null = null;
 
 beforeAll(async () => {
   certificate = makeOwnCertificate();
@@ -36,13 +36,11 @@ beforeEach(() => {
 afterEach(async () => {
   await started?.kill();
   started = null;
-  if (startedAgain) process.kill(startedAgain, 'SIGKILL');
-  startedAgain = null;
   rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 });
 
 /** Starts it as its maker delivers it. `appImage`: the file that it believes to run from. */
-async function startPackaged(appImage: string | null): Promise<StartedApp> {
+async function startPackaged(appImage: string | null, launchArguments: readonly string[]): Promise<StartedApp> {
   const resources = join(profile, 'resources');
   cpSync(join(root, 'assets'), resources, { recursive: true });
   writeFileSync(
@@ -56,6 +54,7 @@ async function startPackaged(appImage: string | null): Promise<StartedApp> {
   started = await startApp({
     profile,
     screens: [{ width: 1440, height: 900 }],
+    arguments: launchArguments,
     environment: {
       MELVANE_RESOURCES: resources,
       NODE_EXTRA_CA_CERTS: certificate.path,
@@ -77,20 +76,15 @@ function prepare(settings: Partial<Settings>): string {
   writeFileSync(appImage, 'old', { mode: 0o755 });
   return appImage;
 }
-/** It says that it runs, and then is the application. The old browser's address would lead nowhere. */
-const newAppImage = () =>
-  Buffer.from(`#!/bin/sh
-rm '${profile}/browser/DevToolsActivePort'
-echo $$ > '${profile}/started-again'
-exec '${process.execPath}' src/main/start.ts "$@"
-`);
+/** It is the application itself. */
+const newAppImage = () => Buffer.from(`#!/bin/sh\nexec '${process.execPath}' src/main/start.ts "$@"\n`);
 const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');
 const status = (host: Page) => host.evaluate(() => qmr.desktopUpdateStatus());
 
 test('a new release: the question after the start, the panel, and the new application with the same show', async () => {
   const appImage = prepare({});
   server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
-  const { host, ended } = await startPackaged(appImage);
+  const { host, restarted } = await startPackaged(appImage, []);
   await find(host, 'Later', 'button');
   await host.keyboard.press('Enter');
 
@@ -100,24 +94,16 @@ test('a new release: the question after the start, the panel, and the new applic
   await host.waitForSelector('::-p-text(Melvane 0.2.0 is ready.)');
   expect(readFileSync(appImage, 'utf8')).toBe('old');
   await click(host, 'Upgrade Now', 'button');
-  expect(await ended()).toBe(0);
-
-  await expect.poll(() => Number(inProfile('started-again')), patiently).toBeGreaterThan(0);
-  startedAgain = Number(inProfile('started-again'));
+  started = await restarted();
+  await started.host.waitForSelector('::-p-text(Ana)');
   expect(readFileSync(appImage)).toEqual(newAppImage());
-  await expect.poll(() => inProfile('browser/DevToolsActivePort').split('\n'), patiently).toHaveLength(2);
-  const browserWSEndpoint = `ws://127.0.0.1:${inProfile('browser/DevToolsActivePort').replace('\n', '')}`;
-  const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
-  const page = await browser.waitForTarget((target) => target.url().includes('/renderer/'));
-  await (await page.page())?.waitForSelector('::-p-text(Ana)');
-  await browser.disconnect();
 });
 
-test('while a song is paused nothing is downloaded; what was installed at quitting does not start', async () => {
+test('while a song is paused nothing is downloaded; the mode that installs does it at quitting', async () => {
   const appImage = prepare({ desktopUpdateMode: 'off' });
   server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
   const asked = server.asked.length;
-  const { host, quit } = await startPackaged(appImage);
+  const { host, quit } = await startPackaged(appImage, []);
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   expect(await host.evaluate(() => qmr.checkDesktopUpdate())).toMatchObject({ phase: 'available' });
@@ -131,7 +117,21 @@ test('while a song is paused nothing is downloaded; what was installed at quitti
   expect(await quit()).toBe(0);
   expect(readFileSync(appImage)).toEqual(newAppImage());
   expect(statSync(appImage).mode & 0o777).toBe(0o755);
-  expect(readdirSync(profile)).not.toContain('started-again');
+});
+
+test('a session that is loaded takes its place, and no update with it', async () => {
+  const appImage = prepare({ desktopUpdateMode: 'install' });
+  const session = join(profile, 'night.zsn');
+  const store = new Store(join(profile, 'show.sqlite'));
+  await store.backup(session);
+  store.close();
+  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  const { host, restarted } = await startPackaged(appImage, [session]);
+  await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded' });
+  await click(host, 'Restore and Restart', 'button');
+  started = await restarted();
+  expect(readdirSync(join(profile, 'show-restore-backups'))).toHaveLength(1);
+  expect(readFileSync(appImage, 'utf8')).toBe('old');
 });
 
 test('without an AppImage the package is handed to the system; a download that is killed leaves the show whole', async () => {
@@ -143,14 +143,14 @@ test('without an AppImage the package is handed to the system; a download that i
     response.writeHead(200, { 'content-length': content.length }).write(content.subarray(0, 2_000_000));
     begun.resolve();
   });
-  const { kill } = await startPackaged(null);
+  const { kill } = await startPackaged(null, []);
   await begun.promise;
   const cached = () => readdirSync(join(profile, 'desktop-updates'));
   await expect.poll(cached, patiently).toEqual([expect.stringContaining('.qmr-download-')]);
   await kill();
 
   server.answerFile((response) => response.end(content));
-  const { host, ended } = await startPackaged(null);
+  const { host, ended } = await startPackaged(null, []);
   await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', installable: true });
   expect(cached()).toEqual([expect.stringMatching(/^[0-9a-f]{24}-melvane\.deb$/)]);
   await host.evaluate(() => qmr.installDesktopUpdate());

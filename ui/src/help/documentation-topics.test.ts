@@ -26,7 +26,7 @@ const sources = Object.values(
 );
 /** Something in the windows is called so: a text of its own, or the beginning of one that goes on with a number. */
 function isWritten(name: string): boolean {
-  const text = new RegExp(`(['"\`>]|^\\s*)${RegExp.escape(name)}(['"\`<{]| \\(?\\$|\\s*$)`, 'm');
+  const text = new RegExp(`(['"\`>]|^\\s*)${RegExp.escape(name)}(['"\`<{]| \\(?[$\{]|\\s*$)`, 'm');
   return sources.some((source) => text.test(source));
 }
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PlaylistAction } from '../../domain/library/collections.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Collections } from './collections.ts';
-import { addImportedPlaylistItem } from './imported-playlists.ts';
+import { addImportedPlaylistItems } from './imported-playlists.ts';
 import { migrateShowSchema } from './migration.ts';
 
 const singers = [{ id: 'ann', name: 'Ann' }];
@@ -45,12 +45,12 @@ test('a singer gets a playlist; a song is on it once, and stays known when it is
 });
 
 test('imported songs are grouped by their folder until the host moves them', () => {
-  addImportedPlaylistItem(db, 'a', 'C:\\Songs\\Rock\\');
-  addImportedPlaylistItem(db, 'b', 'c:\\songs\\rock');
-  addImportedPlaylistItem(db, 'tube', '/media/rock');
-  addImportedPlaylistItem(db, 'b', '/media/rock');
-  addImportedPlaylistItem(db, 'root', '/');
-  addImportedPlaylistItem(db, 'loose', null);
+  addImportedPlaylistItems(db, ['a'], 'C:\\Songs\\Rock\\');
+  addImportedPlaylistItems(db, ['b'], 'c:\\songs\\rock');
+  addImportedPlaylistItems(db, ['tube'], '/media/rock');
+  addImportedPlaylistItems(db, ['b'], '/media/rock');
+  addImportedPlaylistItems(db, ['root'], '/');
+  addImportedPlaylistItems(db, ['loose'], null);
   mutate({ type: 'create-imported', id: customId, name: 'Best' });
   mutate({ type: 'rename-imported', playlistId: 'imported-other', name: 'Rest' });
   mutate({ type: 'move-imported', playlistId: customId, versionId: 'b' });
@@ -109,7 +109,7 @@ test.each<readonly [unknown, string]>([
   [{ type: 'move-imported', playlistId: 'imported-other', versionId: 'a' }, 'Imported song not found.'],
   [{ type: 'move-imported', playlistId: 'imported-other', versionId: 'tube' }, 'Imported song not found.'],
 ])('%j is refused: %s', (action, refusal) => {
-  addImportedPlaylistItem(db, 'tube', null);
+  addImportedPlaylistItems(db, ['tube'], null);
   expect(() => collections.mutate(action, singers, versions)).toThrow(refusal);
 });
 

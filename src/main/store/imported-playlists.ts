@@ -11,14 +11,18 @@ export function ensureImportedPlaylists(db: DatabaseSync): void {
   db.prepare("INSERT OR IGNORE INTO imported_playlists (id, name) VALUES (?, 'Other')").run(IMPORTED_OTHER_ID);
 }
 
-/** Puts a newly imported song into the playlist of its folder, or into "Other" without one. */
-export function addImportedPlaylistItem(db: DatabaseSync, versionId: string, directory: string | null): void {
+/** Puts newly imported songs into the playlist of their folder, or into "Other" without one. */
+export function addImportedPlaylistItems(
+  db: DatabaseSync,
+  versionIds: readonly string[],
+  directory: string | null,
+): void {
   const isFolder = directory !== null && pathFlavor(directory).isAbsolute(directory);
   const playlistId = isFolder ? folderPlaylist(db, directory) : IMPORTED_OTHER_ID;
-  db.prepare('INSERT OR IGNORE INTO imported_playlist_items (version_id, playlist_id) VALUES (?, ?)').run(
-    versionId,
-    playlistId,
-  );
+  // In one statement: a whole library may come from another computer.
+  db.prepare(
+    'INSERT OR IGNORE INTO imported_playlist_items (version_id, playlist_id) SELECT value, ? FROM json_each(?)',
+  ).run(playlistId, JSON.stringify(versionIds));
 }
 
 function folderPlaylist(db: DatabaseSync, directory: string): string {
@@ -45,7 +49,7 @@ export function backfillImportedPlaylists(db: DatabaseSync): void {
   const songsIn = Map.groupBy(songs, ({ folder }) => folder);
   for (const { id, directory, folder } of songs) {
     const isShared = (songsIn.get(folder)?.length ?? 0) > 1;
-    addImportedPlaylistItem(db, id, isShared ? directory : null);
+    addImportedPlaylistItems(db, [id], isShared ? directory : null);
   }
 }
 

@@ -9,7 +9,7 @@ import { failureWith } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { Collections } from './collections.ts';
 import { openHostShowDatabase } from './host-database.ts';
-import { addImportedPlaylistItem } from './imported-playlists.ts';
+import { addImportedPlaylistItems } from './imported-playlists.ts';
 import { readLocalRatings, writeLocalRating } from './local-ratings.ts';
 import {
   changeMedia,
@@ -128,7 +128,9 @@ export class Store {
   saveImportedMedia(state: ShowState, media: readonly MediaRecord[], directory: string | null): void {
     this.#transaction(() => {
       this.#write(state, media, null);
-      for (const { id } of media) addImportedPlaylistItem(this.#db, id, directory);
+      if (media.length === 0) return;
+      const ids = media.map(({ id }) => id);
+      addImportedPlaylistItems(this.#db, ids, directory);
     });
   }
 

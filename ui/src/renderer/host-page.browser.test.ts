@@ -67,10 +67,16 @@ test('Ctrl+F brings back what was hidden, and what is typed next is searched', a
   expect(await arrangement()).toMatch(/^ttt smm/);
 
   const field = () => page.$eval('input[type=search]', (input) => [input.value, input === document.activeElement]);
-  await page.click('main h2');
-  await page.click('input[type=search]');
-  await page.keyboard.type('window');
-  expect(await field()).toEqual(['window', true]);
+  // The button leaves the focus in the field, for the guest who is there.
+  for (const [elsewhere, song] of [
+    ['main h2', 'window'],
+    ['[aria-label="Play/Pause"]', 'kettle'],
+  ] as const) {
+    await page.click(elsewhere);
+    await page.click('input[type=search]');
+    await page.keyboard.type(song);
+    expect(await field()).toEqual([song, true]);
+  }
   await page.click('main h2');
   await page.click('[aria-label="Clear search"]');
   expect(await field()).toEqual(['', true]);

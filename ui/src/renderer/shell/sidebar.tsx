@@ -25,6 +25,15 @@ function LibrarySearch() {
   const text = useHostState((current) => current.searchText);
   const focusWanted = useHostState((current) => current.searchFocusWanted);
   const field = useRef<HTMLInputElement>(null);
+  /** A click on a button leaves the focus here, but the next guest may come after it. */
+  const isLeft = useRef(true);
+  useEffect(() => {
+    const notice = ({ target }: MouseEvent) => {
+      isLeft.current = target !== field.current;
+    };
+    document.addEventListener('mousedown', notice);
+    return () => document.removeEventListener('mousedown', notice);
+  }, []);
   useEffect(() => {
     if (!focusWanted) return;
     // What is typed next replaces the song looked for before.
@@ -41,12 +50,15 @@ function LibrarySearch() {
         placeholder="Search songs"
         value={text}
         onMouseDown={(event) => {
-          if (event.button !== 0 || event.currentTarget.matches(':focus')) return;
+          if (event.button !== 0 || (event.currentTarget.matches(':focus') && !isLeft.current)) return;
           // The next guest has another song. The browser would put the cursor into the old words.
           event.preventDefault();
           event.currentTarget.select();
         }}
-        onChange={(event) => searchFor(host, event.target.value)}
+        onChange={(event) => {
+          isLeft.current = false;
+          searchFor(host, event.target.value);
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return;
           event.preventDefault();

@@ -131,9 +131,16 @@ export function makeConfiguration(
 ): ConfigurationFile {
   const localRecordings = versions.flatMap((version) => {
     const file = version.source || version.removedFromLibrary ? undefined : media.get(version.id);
-    return file ? [{ version, media: file }] : [];
+    if (file === undefined) return [];
+    const { title, artist } = version;
+    return [{ version: { ...version, title: inOneLine(title), artist: inOneLine(artist) }, media: file }];
   });
   return parseConfiguration({ format: FORMAT, preferences, shortcuts, localRecordings });
+}
+
+/** A tab that was pasted into a title must not keep the whole library here. */
+function inOneLine(text: string): string {
+  return hasControlCharacters(text) ? text.replace(/\p{Cc}+/gu, ' ').trim() : text;
 }
 
 /** Easy to read as long as there is room for that. */

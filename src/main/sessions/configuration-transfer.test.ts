@@ -75,7 +75,7 @@ async function startAnew({ services, parts }: HostTrial): Promise<void> {
 
 test('a set-up moves to another computer, whose songs are known by their content', async () => {
   const here = computer([
-    { id: 'a', content: 'a', title: 'Corrected', rating: 'explicit' },
+    { id: 'a', content: 'a', title: 'Corrected', rating: 'explicit', artist: 'The\tLanterns' },
     { id: 'b', content: 'b', hostAnnotations: { tags: ['slow'], notes: '' } },
     { id: 'c', content: 'c', source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } },
   ]);
@@ -107,7 +107,8 @@ test('a set-up moves to another computer, whose songs are known by their content
   const { state, store } = there.running;
   const [ownB, mine, added] = state.versions;
   expect(ownB).toMatchObject({ id: 'b', title: 'Song b' });
-  expect(mine).toMatchObject({ id: 'mine', title: 'Corrected', rating: 'explicit', hostAnnotations: notes });
+  const details = { title: 'Corrected', artist: 'The Lanterns', rating: 'explicit' };
+  expect(mine).toMatchObject({ id: 'mine', ...details, hostAnnotations: notes });
   expect(added).toMatchObject({ title: 'Song b', hostAnnotations: { tags: ['slow'] } });
   expect(store.media('mine')?.path).toBe('/songs/mine.mp4');
   expect(store.media(added?.id ?? '')).toMatchObject({ path: '/songs/b.mp4', fingerprint: contentOf('b') });

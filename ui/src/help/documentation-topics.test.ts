@@ -18,12 +18,13 @@ trial.parts.desktop = { setMenu: (items) => void menu.push(...items) } as Partia
 createApplicationMenu(trial.running, trial.services, 'https://releases.example/melvane/', () => {}).refresh();
 const sections = preferenceSections(createAnsweredBridge(hostBridge).members as PageBridge);
 
+const withoutEntities = (html: string) => html.replaceAll('&amp;', '&');
 const sources = Object.values(
   import.meta.glob<string>(
     ['../renderer/**/*.{ts,tsx}', '../../../src/{domain,main}/**/*.ts', '!**/*.{test,bench,fixture}.{ts,tsx}'],
     { query: '?raw', import: 'default', eager: true },
   ),
-);
+).map(withoutEntities);
 /** Something in the windows is called so: a text of its own, or the beginning of one that goes on with a number. */
 function isWritten(name: string): boolean {
   const text = new RegExp(`(['"\`>]|^\\s*)${RegExp.escape(name)}(['"\`<{]| \\(?[$\{]|\\s*$)`, 'm');
@@ -48,8 +49,6 @@ function exists(path: readonly string[]): boolean {
   if (rest.length === 0) return isWritten(path[0] ?? '');
   return first === 'Preferences' ? isPreference(rest) : isInMenu(path, menu);
 }
-
-const withoutEntities = (html: string) => html.replaceAll('&amp;', '&');
 
 test.each(DOCUMENTATION_TOPICS)('$title names only what is there', ({ html }) => {
   const names = [...html.matchAll(/<strong>[^<]+<\/strong>(?: → <strong>[^<]+<\/strong>)*/g)].map(([path]) =>

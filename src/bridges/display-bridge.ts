@@ -1,5 +1,6 @@
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display-event.ts';
 import type { PhotoRequest, PhotoResult } from './display-photo.ts';
+import type { PictureRequest, PictureResult } from './display-picture.ts';
 import type { ApplauseRequest, ApplauseResult, BumperAck, BumperCommand, BumperEvent } from './display-sounds.ts';
 import type { DisplayState } from './display-state.ts';
 import { type Bridge, listener, oneWay, recordListener } from './members.ts';
@@ -24,6 +25,9 @@ export const displayBridge = {
   onApplauseCommitted: listener<readonly []>('display:applause-committed'),
   onPhoto: listener<readonly [request: PhotoRequest]>('display:photo'),
   photoResult: oneWay<readonly [result: PhotoResult]>('display:photo-result'),
+  /** While a song plays the page itself pictures what it shows. */
+  onPicture: listener<readonly [request: PictureRequest]>('display:picture'),
+  pictureResult: oneWay<readonly [result: PictureResult]>('display:picture-result'),
   subscribe: recordListener<DisplayState>('display:state'),
 };
 

@@ -14,6 +14,7 @@ import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 import { showReports } from './show-reports.ts';
+import { singerPreview } from './singer-preview.ts';
 import { trackAdjustments } from './track-adjustments.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
@@ -33,6 +34,7 @@ export const hostBridge = {
   ...trackAdjustments,
   ...bumpers,
   ...audience,
+  ...singerPreview,
   ...desktopUpdates,
 };
 

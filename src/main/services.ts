@@ -17,8 +17,8 @@ import { absentKaraokeProviders, type KaraokeProviders } from './providers/karao
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
+import { createSingerScreens, type SingerScreens } from './rooms/mirror/singer-screens.ts';
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
-import { absentSingerScreens, type SingerScreens } from './rooms/singer-screens.ts';
 import type { Running } from './running.ts';
 import { type ConfigurationTransfer, createConfigurationTransfer } from './sessions/configuration-transfer.ts';
 import { createExports, type Exports } from './sessions/exports.ts';
@@ -59,6 +59,7 @@ interface BuiltServices extends PlaybackServices {
   showReports: ShowReports;
   bumperMusic: BumperMusic;
   audienceOutput: AudienceOutput;
+  singerScreens: SingerScreens;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -71,7 +72,6 @@ interface AbsentServices {
   lanRoom: LanRoom;
   localShowPresence: LocalShowPresence;
   remoteController: RemoteController;
-  singerScreens: SingerScreens;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
   temporaryMedia: TemporaryMedia;
@@ -86,7 +86,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     lanRoom: absentLanRoom,
     localShowPresence: absentLocalShowPresence,
     remoteController: absentRemoteController,
-    singerScreens: absentSingerScreens,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
     temporaryMedia: absentTemporaryMedia,
@@ -112,6 +111,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),
     audienceOutput: createAudienceOutput(running, services),
+    singerScreens: createSingerScreens(running),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

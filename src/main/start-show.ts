@@ -28,6 +28,7 @@ import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
+import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
@@ -175,8 +176,9 @@ async function buildShell(
   parts.menu = menu;
 
   services.desktopUpdates.open();
-  await services.singerScreens.reconcile();
   const channels = createWindowChannels(running);
+  serveSingerScreens(channels, services);
+  await services.singerScreens.open();
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);
   services.bumperMusic.open();

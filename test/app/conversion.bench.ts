@@ -1,17 +1,14 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
-import type { Page } from 'puppeteer-core';
 import '../../ui/src/window-bridges.ts';
 import { convertCdg } from '../../src/main/library/lyric-pairs/convert-cdg.ts';
 import { cdgDisc, writeTone } from '../../src/main/library/lyric-pairs/pairs.fixture.ts';
 import type { Report } from '../../tools/bench.ts';
 import { prepareNight } from './karaoke-night.ts';
+import { lostPictures } from './lost-pictures.ts';
 import { startApp } from './start-app.ts';
 
-const STRETCH_MS = 8000;
-const STRETCHES = 6;
 const BACKDROP = join(import.meta.dirname, '../../assets/backdrops/qmr-karaoke-v3.mp4');
 
 /** How many pictures of a playing song are lost while a disc is converted, in turn with stretches without it. */
@@ -23,42 +20,20 @@ export default async function (report: Report): Promise<void> {
     const display = await app.display();
     await app.host.evaluate(() => qmr.playPause());
     await display.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 1);
-    const lost = { alone: 0, beside: 0 };
-    for (let stretch = 0; stretch < STRETCHES; stretch += 1) {
-      const isBeside = stretch % 2 === 1;
-      const conversion = isBeside ? startConversion(profile, stretch) : null;
-      lost[isBeside ? 'beside' : 'alone'] += await lostPictures(display);
-      await conversion?.end();
-    }
-    const percent = (share: number) => (share / (STRETCHES / 2)) * 100;
-    report(
-      'pictures lost while a disc is converted',
-      percent(lost.beside),
-      '%',
-      `${percent(lost.alone).toFixed(1)} % without`,
-    );
+    let conversions = 0;
+    const lost = await lostPictures(display, async () => {
+      conversions += 1;
+      return startConversion(profile, conversions).end;
+    });
+    report('pictures lost while a disc is converted', lost.beside, '%', `${lost.alone.toFixed(1)} % without`);
   } finally {
     await app.quit();
     rmSync(profile, { recursive: true, force: true });
   }
 }
 
-/** The share of one stretch. */
-async function lostPictures(display: Page): Promise<number> {
-  const count = () =>
-    display.evaluate(() => {
-      const { totalVideoFrames = 0, droppedVideoFrames = 0 } =
-        document.querySelector('video')?.getVideoPlaybackQuality() ?? {};
-      return { totalVideoFrames, droppedVideoFrames };
-    });
-  const before = await count();
-  await wait(STRETCH_MS);
-  const after = await count();
-  return (after.droppedVideoFrames - before.droppedVideoFrames) / (after.totalVideoFrames - before.totalVideoFrames);
-}
-
-function startConversion(folder: string, stretch: number) {
-  const [audio, lyrics, output] = ['mp3', 'cdg', 'mp4'].map((end) => join(folder, `disc-${stretch}.${end}`)) as [
+function startConversion(folder: string, number: number) {
+  const [audio, lyrics, output] = ['mp3', 'cdg', 'mp4'].map((end) => join(folder, `disc-${number}.${end}`)) as [
     string,
     string,
     string,

@@ -7,6 +7,7 @@ import { library } from '../../src/bridges/library.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
+import { singerPreview } from '../../src/bridges/singer-preview.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -134,6 +135,7 @@ answer(library.getLibraryFilenames, async () => {
 });
 answerBumpers(bridge);
 answer(audience.applause.trigger, () => ({ ok: true }) as const);
+answer(singerPreview.getSingerPreview, () => null);
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

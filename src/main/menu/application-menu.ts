@@ -22,7 +22,7 @@ export interface ApplicationMenu {
 
 export function createApplicationMenu(
   running: Running,
-  services: Uses<'internetRoom' | 'queueDisplay' | 'singerScreens' | 'underWay'>,
+  services: Uses<'internetRoom' | 'queueDisplay' | 'underWay'>,
   releasePage: string | null,
   dispatch: DispatchMenuAction,
 ): ApplicationMenu {
@@ -77,13 +77,9 @@ function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, .
   return settings === lastSettings && isDeepStrictEqual(others, lastOthers);
 }
 
-function capabilitiesOf(
-  services: Uses<'internetRoom' | 'singerScreens'>,
-  releasePage: string | null,
-): MenuCapabilities {
+function capabilitiesOf(services: Uses<'internetRoom'>, releasePage: string | null): MenuCapabilities {
   return {
     internetRoom: services.internetRoom.present,
-    singerPreview: services.singerScreens.present,
     releaseNotes: releasePage !== null,
   };
 }

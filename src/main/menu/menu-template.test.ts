@@ -14,7 +14,6 @@ const everything: MenuInputs = {
   queueDisplay: { visible: false, canMove: false, canPage: false },
   capabilities: {
     internetRoom: true,
-    singerPreview: true,
     releaseNotes: true,
   },
 };
@@ -177,6 +176,7 @@ test('what is not there leaves no gap and no line behind', () => {
         ✓ Navigation Sidebar
         ✓ Library Explorer
         ✓ Song Queue
+        ✓ Preview Container
         ✓ Playback Controls
         --
         Reset Visible Panels

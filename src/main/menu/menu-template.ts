@@ -19,7 +19,6 @@ import {
 /** What isn't there has no place in the menu. */
 export interface MenuCapabilities {
   readonly internetRoom: boolean;
-  readonly singerPreview: boolean;
   readonly releaseNotes: boolean;
 }
 
@@ -176,7 +175,7 @@ function playbackMenu({ item, fileEnabled, context }: Build): Menu {
 }
 
 function windowMenu(build: Build): Menu {
-  const { item, checkbox, settings, fileEnabled, singerDisplayVisible, capabilities } = build;
+  const { item, checkbox, settings, fileEnabled, singerDisplayVisible } = build;
   return [
     'Window',
     grouped(
@@ -189,7 +188,7 @@ function windowMenu(build: Build): Menu {
           fileEnabled,
           grouped(
             [item('Choose Visible Panels…', 'chooseVisiblePanels', true)],
-            HOST_PANELS.filter(({ id }) => id !== 'preview' || capabilities.singerPreview).map(({ id, label }) =>
+            HOST_PANELS.map(({ id, label }) =>
               checkbox(label, { type: 'togglePanel', id }, settings.hostVisiblePanels[id]),
             ),
             [

@@ -11,6 +11,7 @@ import { createBumperPlayer } from './bumper-player.ts';
 import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
 import { keepSoundAwake } from './keep-sound-awake.ts';
+import { picturePage } from './page-picture.ts';
 import { createSongPlayer } from './song-player.ts';
 
 const LIST_DEVICES_EVERY_MS = 500;
@@ -59,6 +60,7 @@ qmrDisplay.onBumperCommand((command) => {
 qmrDisplay.onApplause(async (request) => qmrDisplay.applauseResult(await applause.play(request)));
 qmrDisplay.onApplauseCommitted(screen.applause.show);
 qmrDisplay.onPhoto(screen.showPhoto);
+qmrDisplay.onPicture(async (request) => qmrDisplay.pictureResult(await picturePage(request)));
 qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);

@@ -1,4 +1,41 @@
-import type { ComponentType } from 'react';
+import { useEffect, useState } from 'react';
+import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
+import { IconButton } from '../../components/button.tsx';
+import { useHost } from '../host.ts';
+import styles from './singer-preview.module.css';
 
-/** What the singer display shows now. Null: not there yet, so its place in the workspace stays closed. */
-export const SingerPreview: ComponentType | null = null;
+/** What the singer display shows now. */
+export function SingerPreview() {
+  const { bridge, runAction } = useHost();
+  const [frame, setFrame] = useState<SingerPreviewFrame | null>(null);
+  useEffect(() => {
+    let isNewer = false;
+    const unsubscribe = bridge.onSingerPreview((next) => {
+      isNewer = true;
+      setFrame(next);
+    });
+    bridge.getSingerPreview().then(
+      (current) => isNewer || setFrame(current),
+      () => {},
+    );
+    return () => {
+      isNewer = true;
+      unsubscribe();
+    };
+  }, [bridge]);
+  return (
+    <section className={styles.preview} aria-label="Singer preview">
+      <header className={styles.head}>
+        Singer Preview
+        <IconButton
+          icon="display"
+          label="Open singer display from preview"
+          onClick={() => runAction(bridge.openDisplay, null)}
+        />
+      </header>
+      <div className={styles.screen}>
+        {frame ? <img src={frame.image} alt="Live singer display preview" /> : 'Preparing preview…'}
+      </div>
+    </section>
+  );
+}

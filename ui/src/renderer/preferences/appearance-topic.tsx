@@ -2,7 +2,6 @@ import { DEFAULT_HOST_PANEL_SIZES } from '../../../../src/domain/settings/host-l
 import { APPEARANCE_FONTS } from '../../../../src/domain/settings/vocabularies.ts';
 import { Button } from '../../components/button.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
-import { SingerPreview } from '../playback/singer-preview.tsx';
 import { Choice } from './draft-rows.tsx';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow } from './rows.tsx';
@@ -40,16 +39,14 @@ export function AppearanceTopic() {
         choices={APPEARANCE_FONTS.map(({ id, label }) => [id, label])}
       />
       <WorkspaceLayoutChoice />
-      {SingerPreview && (
-        <Choice
-          of="hostPreviewPosition"
-          label="Singer Preview Position"
-          choices={[
-            ['above', 'Above Host Queue'],
-            ['below', 'Below Host Queue'],
-          ]}
-        />
-      )}
+      <Choice
+        of="hostPreviewPosition"
+        label="Singer Preview Position"
+        choices={[
+          ['above', 'Above Host Queue'],
+          ['below', 'Below Host Queue'],
+        ]}
+      />
       <ButtonRow>
         <Button onClick={() => change({ hostPanelSizes: DEFAULT_HOST_PANEL_SIZES })}>Reset Panel Sizes</Button>
         <HelpButton

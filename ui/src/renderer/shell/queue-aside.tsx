@@ -5,15 +5,13 @@ import { SingerRotation } from '../show/singer-rotation.tsx';
 import { PanelSeparator } from './panel-separator.tsx';
 import styles from './queue-aside.module.css';
 
-export const isAsideShown = (panels: HostVisiblePanels): boolean => panels.queue || isPreviewShown(panels);
-
-const isPreviewShown = (panels: HostVisiblePanels): boolean => panels.preview && SingerPreview !== null;
+export const isAsideShown = (panels: HostVisiblePanels): boolean => panels.queue || panels.preview;
 
 /** The rotation and what the singers see, one above the other. */
 export function QueueAside() {
   const panels = useHostState((state) => state.settings.hostVisiblePanels);
   const previewBelow = useHostState((state) => state.settings.hostPreviewPosition === 'below');
-  const preview = isPreviewShown(panels) && SingerPreview && (
+  const preview = panels.preview && (
     <div key="preview" className={panels.queue ? styles.preview : styles.onlyPreview}>
       <SingerPreview />
     </div>

@@ -8,9 +8,6 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host.ts';
-import { SingerPreview } from '../playback/singer-preview.tsx';
-
-const PANELS = HOST_PANELS.filter(({ id }) => id !== 'preview' || SingerPreview);
 
 /** Each change acts and is saved at once. */
 export function VisiblePanelsDialog() {
@@ -37,7 +34,7 @@ export function VisiblePanelsDialog() {
   return (
     <Dialog title="Choose Visible Panels" onCancel={close} onSubmit={close}>
       <div>
-        {PANELS.map(({ id, label }) => (
+        {HOST_PANELS.map(({ id, label }) => (
           <CheckBox
             key={id}
             label={label}

@@ -1,0 +1,12 @@
+/** No part of the picture may be larger; it is never enlarged. The quality goes from 0 to 100. */
+export interface PictureRequest {
+  readonly id: string;
+  readonly width: number;
+  readonly height: number;
+  readonly quality: number;
+}
+
+export type PictureResult =
+  | { readonly id: string; readonly ok: false }
+  /** A JPEG, in Base64. */
+  | { readonly id: string; readonly ok: true; readonly jpeg: string };

@@ -1,0 +1,69 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
+import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
+import { makeSong } from '../../../test/app/karaoke-night.ts';
+import { displayState, openDisplayPages, playing } from '../../../test/display-page/open-display-pages.ts';
+
+const LOGO =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"><path fill="#e94" d="M0 0h200v100H0z"/></svg>';
+
+test('the picture that the page makes of a song looks like the page', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5 });
+  const pages = await openDisplayPages(folder);
+  onTestFinished(pages.close);
+  const { page, show, told } = await pages.open();
+  const song = playing({
+    status: 'paused',
+    position: 2,
+    singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
+  });
+  const branding = { ...DEFAULT_SETTINGS, displayLogoPosition: 'top-right' as const };
+  const logo = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
+  await show(displayState({ playback: song, next: ['Юрій', 'Mo', 'Ines Vaara-Lindqvist'], logo, branding }));
+  await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
+  await page.evaluate(() => document.fonts.ready);
+
+  const request: PictureRequest = { id: 'one', width: 1600, height: 1000, quality: 80 };
+  await page.evaluate((wanted) => standIn.listeners.onPicture?.(wanted), request);
+  await page.waitForFunction(() => standIn.sent.some(([member]) => member === 'pictureResult'));
+  const [, result] = (await told()).find(([member]) => member === 'pictureResult') ?? [];
+  const { jpeg } = result as Extract<PictureResult, { ok: true }>;
+  const screenshot = await page.screenshot({ encoding: 'base64' });
+
+  const compared = await page.evaluate(
+    async (...addresses) => {
+      const [width, height, block] = [960, 540, 10];
+      /** How light the picture is in each of its blocks. */
+      const lights = addresses.map(async (address) => {
+        const picture = new Image();
+        picture.src = address;
+        await picture.decode();
+        const context = new OffscreenCanvas(width, height).getContext('2d');
+        if (!context) throw new Error('No canvas.');
+        context.drawImage(picture, 0, 0, width, height);
+        const { data } = context.getImageData(0, 0, width, height);
+        const blocks = new Float64Array((width / block) * (height / block));
+        for (let pixel = 0; pixel < width * height; pixel += 1) {
+          const column = Math.floor((pixel % width) / block);
+          const index = Math.floor(pixel / width / block) * (width / block) + column;
+          const [red = 0, green = 0, blue = 0] = data.subarray(4 * pixel);
+          blocks[index] = (blocks[index] ?? 0) + (red + green + blue) / 3 / block ** 2;
+        }
+        return { size: [picture.naturalWidth, picture.naturalHeight], blocks };
+      });
+      const [made, seen] = await Promise.all(lights);
+      const differences = made?.blocks.map((light, index) => Math.abs(light - (seen?.blocks[index] ?? 0))) ?? [];
+      return { size: made?.size, difference: Math.max(...differences) };
+    },
+    `data:image/jpeg;base64,${jpeg}`,
+    `data:image/png;base64,${screenshot}`,
+  );
+  expect(compared.size).toEqual([1600, 900]);
+  // A missing word makes 100.
+  expect(compared.difference).toBeLessThan(40);
+});

@@ -298,3 +298,23 @@ test('a program of the host’s own takes the place of ours, and a set-up that f
   await closed();
   expect(await saved()).toMatchObject({ ytDlpChannel: 'nightly', ytDlpExecutable: '/opt/yt-dlp' });
 });
+
+test('a double-click asks once for the backdrop video', async () => {
+  const { page } = host;
+  await open({ lyricBackdrop: 'custom', lyricBackdropFile: '/old.mp4' });
+  await page.keyboard.type('lyric backdrop');
+  await page.evaluate(() => {
+    let asked = 0;
+    const chooseLyricBackdrop = () => {
+      asked += 1;
+      const path = `/chosen-${asked}.mp4`;
+      return new Promise((resolve) => setTimeout(() => resolve(path), 300));
+    };
+    Object.assign(qmr, { chooseLyricBackdrop });
+  });
+  await (await control('Choose Backdrop Video…')).click({ count: 2 });
+  await page.waitForSelector('::-p-aria([name="Choose Backdrop Video…"]):not([aria-disabled])');
+  await click('Save preferences');
+  await closed();
+  expect((await saved()).lyricBackdropFile).toBe('/chosen-1.mp4');
+});

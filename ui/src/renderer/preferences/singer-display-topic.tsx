@@ -1,4 +1,5 @@
-import { Button } from '../../components/button.tsx';
+import { useState } from 'react';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { Choice, NumberPreference, Switch, TextPreference } from './draft-rows.tsx';
@@ -44,13 +45,16 @@ export function SingerDisplayTopic() {
 function LyricBackdrop() {
   const { bridge } = useHost();
   const { draft, change, tell } = usePreferences();
+  const [choosing, setChoosing] = useState(false);
   const chooseVideo = async () => {
+    setChoosing(true);
     try {
       const lyricBackdropFile = await bridge.chooseLyricBackdrop();
       if (lyricBackdropFile) change({ lyricBackdrop: 'custom', lyricBackdropFile });
     } catch (error) {
       tell(failureText(error));
     }
+    setChoosing(false);
   };
   return (
     <>
@@ -71,7 +75,9 @@ function LyricBackdrop() {
         <>
           <TextPreference of="lyricBackdropFile" label="Custom Backdrop MP4" placeholder="Choose an MP4 video" />
           <ButtonRow>
-            <Button onClick={chooseVideo}>Choose Backdrop Video…</Button>
+            <SteadyButton disabled={choosing} onClick={chooseVideo}>
+              Choose Backdrop Video…
+            </SteadyButton>
           </ButtonRow>
         </>
       )}

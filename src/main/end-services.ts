@@ -7,6 +7,9 @@ type Patience<Service> = Service extends { shutdown(): Promise<unknown> }
     ? 'at once'
     : 'nothing to end';
 
+/** The host saves the night on a stick and quits: the file may take its time, and he leaves with it. */
+const WHOLE_FILE_MS = 60_000;
+
 /** In milliseconds, and in the order in which they are told. */
 const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } = {
   localShowPresence: 750,
@@ -31,9 +34,9 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   localControl: 12_000,
   libraryImports: 5_000,
   lyricPairImport: 12_000,
-  sessionFiles: 5_000,
-  configurationTransfer: 5_000,
-  exports: 5_000,
+  sessionFiles: WHOLE_FILE_MS,
+  configurationTransfer: WHOLE_FILE_MS,
+  exports: WHOLE_FILE_MS,
   desktopUpdates: 5_000,
   audienceOutput: 'nothing to end',
   documentation: 'nothing to end',

@@ -87,6 +87,7 @@ test.each<[keyof Services, number, string]>([
   ['libraryImports', 5_000, 'exit 1'],
   ['videoDownloads', 12_000, 'exit 1'],
   ['playbackTimeline', 5_000, 'exit 1'],
+  ['sessionFiles', 60_000, 'exit 1'],
   ['localShowPresence', 750, 'windows close'],
 ])('%s that hangs is given up after %i ms: %s', async (name, longestMs, end) => {
   const { events, quit } = quitWith({ [name]: { ...trial.services[name], shutdown: () => never } });

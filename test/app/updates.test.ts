@@ -111,6 +111,8 @@ test('while a song is paused nothing is downloaded; the mode that installs does 
   await click(host, 'Upgrade Now', 'button');
   await host.waitForSelector('::-p-text(End active shows, rooms and imports before upgrading Melvane.)');
   expect(server.asked.slice(asked).filter((path) => path.endsWith('.AppImage'))).toEqual([]);
+  await click(host, 'Check Now', 'button');
+  await host.waitForSelector('::-p-text(End active shows)', { hidden: true });
 
   await host.evaluate(() => qmr.saveSettings({ desktopUpdateMode: 'install' }));
   await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', version: '0.2.0' });

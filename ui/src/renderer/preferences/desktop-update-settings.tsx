@@ -51,7 +51,10 @@ export function DesktopUpdateSettings() {
       <ButtonRow>
         <SteadyButton
           disabled={phase === 'unavailable' || phase === 'checking'}
-          onClick={() => void bridge.checkDesktopUpdate().catch(ignore)}
+          onClick={() => {
+            setProblem('');
+            bridge.checkDesktopUpdate().catch(ignore);
+          }}
         >
           Check Now
         </SteadyButton>

@@ -15,6 +15,7 @@ import { shortcuts } from './shortcuts.ts';
 import { show } from './show.ts';
 import { showReports } from './show-reports.ts';
 import { singerPreview } from './singer-preview.ts';
+import { singerScreens } from './singer-screens.ts';
 import { trackAdjustments } from './track-adjustments.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
@@ -35,6 +36,7 @@ export const hostBridge = {
   ...bumpers,
   ...audience,
   ...singerPreview,
+  ...singerScreens,
   ...desktopUpdates,
 };
 

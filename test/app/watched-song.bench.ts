@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import '../../ui/src/window-bridges.ts';
@@ -7,10 +8,16 @@ import { prepareNight } from './karaoke-night.ts';
 import { lostPictures } from './lost-pictures.ts';
 import { startApp } from './start-app.ts';
 
-/** How many pictures of a playing song are lost while the host's preview shows it. */
+const PORT = 4762;
+
+/** How many pictures of a playing song are lost while the host's preview shows it and a browser elsewhere watches. */
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-watched-'));
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 120 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, {
+    songs: [{ id: 'a', seconds: 120 }],
+    requests: [['Ana', 'a']],
+    settings: { singerScreenEnabled: true, singerScreenPort: PORT },
+  });
   const screens = [
     { width: 1440, height: 900 },
     { width: 1920, height: 1080 },
@@ -28,15 +35,26 @@ export default async function (report: Report): Promise<void> {
     await host.evaluate(() => qmr.openDisplay());
     await host.evaluate(() => qmr.playPause());
     await display.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 1);
+    let bytes = 0;
     const lost = await lostPictures(display, async () => {
       await showPreview(true);
-      return () => showPreview(false);
+      // Another computer would decode what comes.
+      const viewer = get({ port: PORT, path: '/stream' }, (stream) => {
+        stream.on('data', ({ length }: Buffer) => {
+          bytes += length;
+        });
+        stream.on('error', () => {});
+      });
+      return () => {
+        viewer.destroy();
+        return showPreview(false);
+      };
     });
     report(
-      'pictures lost while the host’s preview shows the song',
+      'pictures lost while the host’s preview and a browser elsewhere show the song',
       lost.beside,
       '%',
-      `${lost.alone.toFixed(1)} % without`,
+      `${lost.alone.toFixed(1)} % without; ${(bytes / 2 ** 20).toFixed(0)} MB sent`,
     );
   } finally {
     await app.quit();

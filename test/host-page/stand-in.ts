@@ -8,6 +8,7 @@ import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
 import { singerPreview } from '../../src/bridges/singer-preview.ts';
+import { singerScreens } from '../../src/bridges/singer-screens.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -136,6 +137,13 @@ answer(library.getLibraryFilenames, async () => {
 answerBumpers(bridge);
 answer(audience.applause.trigger, () => ({ ok: true }) as const);
 answer(singerPreview.getSingerPreview, () => null);
+answer(singerScreens.singerScreens.status, () => ({
+  status: 'stopped' as const,
+  port: null,
+  urls: [],
+  viewers: 0,
+  maximumViewers: 64,
+}));
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

@@ -20,7 +20,6 @@ interface SongPreparer {
  */
 interface LaterMembers {
   getLocalControlStatus(): Promise<unknown>;
-  readonly singerScreens: object;
   readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
   readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };
   readonly karaFun: SongPreparer;

@@ -1,8 +1,16 @@
 import { type SingerPreviewFrame, singerPreview } from '../../../bridges/singer-preview.ts';
+import type { SingerScreenStatus } from '../../../bridges/singer-screens.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
+import { discoverSingerScreenAddresses } from '../private-addresses.ts';
 import { SingerScreenFrameHub } from './frame-hub.ts';
 import { createDisplayPictures } from './picture-display.ts';
 import { SingerScreenCapture } from './singer-screen-capture.ts';
+import { SingerScreenServer } from './singer-screen-server.ts';
+
+const MOST_VIEWERS = 64;
+const SLOW_CLIENT_MS = 3_000;
+const NETWORK_CHECK_MS = 30_000;
 
 /** The picture of the singer display, for the host's preview and for other screens in the venue. */
 export interface SingerScreens {
@@ -16,6 +24,11 @@ export interface SingerScreens {
   request(enabled: boolean): void;
   /** Starts, moves or stops the server; a problem becomes its status and never fails. */
   reconcile(): Promise<void>;
+  status(): SingerScreenStatus;
+  /** Tries again, as the preferences say. */
+  retry(): Promise<SingerScreenStatus>;
+  /** `address`: unparsed. */
+  copyUrl(address: unknown): Promise<void>;
   /** Resolves when nothing is captured and the server no longer listens. */
   shutdown(): Promise<void>;
 }
@@ -23,11 +36,46 @@ export interface SingerScreens {
 export function createSingerScreens(running: Running): SingerScreens {
   const hub = new SingerScreenFrameHub();
   const pictures = createDisplayPictures(running);
+  const server = new SingerScreenServer(hub, {
+    maxViewers: MOST_VIEWERS,
+    slowClientMs: SLOW_CLIENT_MS,
+    networkCheckMs: NETWORK_CHECK_MS,
+    discoverAddresses: discoverSingerScreenAddresses,
+  });
   const capture = new SingerScreenCapture(hub, {
-    hasDemand: () =>
-      !running.shuttingDown && !!running.hostWindow?.visible && running.settings.hostVisiblePanels.preview,
+    hasDemand() {
+      if (running.shuttingDown) return false;
+      const hostWatches = running.hostWindow?.visible && running.settings.hostVisiblePanels.preview;
+      return hostWatches || server.viewers > 0;
+    },
     capture: pictures.take,
   });
+  // On Windows a port that opens by itself would make the firewall ask at each launch.
+  let isRequested = process.platform !== 'win32';
+  let failure = '';
+
+  const reconcile = async () => {
+    failure = '';
+    const { singerScreenEnabled, singerScreenPort } = running.settings;
+    try {
+      if (running.shuttingDown || !singerScreenEnabled || !isRequested) await server.stop();
+      else await server.start(singerScreenPort);
+    } catch {
+      failure =
+        'The singer-screen port could not be opened. Check whether another app uses it, or choose a different port in Preferences → Singer Display.';
+    }
+  };
+
+  const status = (): SingerScreenStatus => {
+    const { state, port, urls, viewers, maxViewers: maximumViewers } = server.status();
+    const hasStopped = state === 'failed';
+    const message =
+      failure ||
+      (hasStopped && 'The singer-screen listener stopped unexpectedly. Retry sharing or choose another port.');
+    const facts = { port, urls, viewers, maximumViewers };
+    if (message) return { status: 'error', ...facts, message };
+    return { status: state === 'listening' ? 'running' : 'stopped', ...facts };
+  };
 
   const previewFrame = () => {
     const frame = hub.current;
@@ -40,6 +88,7 @@ export function createSingerScreens(running: Running): SingerScreens {
     async open() {
       hub.subscribe(() => running.tellHost(singerPreview.onSingerPreview, previewFrame()));
       capture.start();
+      await reconcile();
     },
     previewFrame,
     hearPicture: pictures.hear,
@@ -47,10 +96,25 @@ export function createSingerScreens(running: Running): SingerScreens {
       pictures.clear();
       capture.invalidate();
     },
-    request() {},
-    async reconcile() {},
+    request(enabled) {
+      isRequested = enabled;
+    },
+    reconcile,
+    status,
+    retry: () =>
+      running.settingsUpdates.run(async () => {
+        isRequested = running.settings.singerScreenEnabled;
+        await reconcile();
+        return status();
+      }),
+    async copyUrl(address) {
+      const url = server.status().urls.find((one) => one === address);
+      if (url === undefined) throw new Refusal('Choose a current singer-screen address.');
+      await running.desktop.clipboard.writeText(url);
+    },
     async shutdown() {
       capture.stop();
+      await server.stop();
     },
   };
 }

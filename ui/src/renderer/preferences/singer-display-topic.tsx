@@ -9,22 +9,17 @@ import { ButtonRow } from './rows.tsx';
 import { SingerBrandingSettings } from './singer-branding-settings.tsx';
 
 export function SingerDisplayTopic() {
-  const { bridge } = useHost();
   return (
     <>
-      {bridge.singerScreens && (
-        <>
-          <Switch
-            of="singerScreenEnabled"
-            label="Share the singer screen with browsers on the local network"
-            help={[
-              'Singer screen sharing help',
-              'Shares a read-only visual screen in the browser. Sound stays with the host. On Windows, start sharing in Dada Rorav after each launch.',
-            ]}
-          />
-          <NumberPreference of="singerScreenPort" label="Singer Screen Port" min={1024} max={65535} empty={null} />
-        </>
-      )}
+      <Switch
+        of="singerScreenEnabled"
+        label="Share the singer screen with browsers on the local network"
+        help={[
+          'Singer screen sharing help',
+          'Shares a read-only visual screen in the browser. Sound stays with the host. On Windows, start sharing in Dada Rorav after each launch.',
+        ]}
+      />
+      <NumberPreference of="singerScreenPort" label="Singer Screen Port" min={1024} max={65535} empty={null} />
       <LyricBackdrop />
       <Switch
         of="showNextSingers"

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { IconName } from '../../components/icon.tsx';
 import { CollectionsView } from '../collections/collections-view.tsx';
 import { LibraryView } from '../library/library-view.tsx';
+import { RemoteView } from '../rooms/remote-view.tsx';
 import { RequestsView } from '../show/requests-view.tsx';
 import { SingersView } from '../show/singers-view.tsx';
 import type { View } from './shell-state.ts';
@@ -21,5 +22,5 @@ export const VIEWS: Readonly<Record<View, ViewDescription>> = {
   sources: { label: 'Sources', icon: 'globe', group: 'Workspace', Content: null },
   requests: { label: 'Requests', icon: 'inbox', group: 'Host Workspace', Content: RequestsView },
   singers: { label: 'Singers', icon: 'singers', group: 'Host Workspace', Content: SingersView },
-  remote: { label: 'Dada Rorav', icon: 'remote', group: 'Host Workspace', Content: null },
+  remote: { label: 'Dada Rorav', icon: 'remote', group: 'Host Workspace', Content: RemoteView },
 };

@@ -22,8 +22,11 @@ interface PageSize {
 /** The page of a window, as the browser shows it. */
 export interface WindowPage {
   readonly session: DevtoolsSession;
-  /** Fails with `LoadUnfinished`, when the page can't be had, and when it is lost before it has loaded. */
-  load(address: string, scripts: PageConnection['scripts']): Promise<void>;
+  /**
+   * Fails with `LoadUnfinished`, when the page can't be had, and when it is lost before it has loaded. The size is what
+   * the page had last.
+   */
+  load(address: string, scripts: PageConnection['scripts'], size: PageSize): Promise<void>;
   /** The page's process ended, or the page itself is gone: ends a load that is going on. */
   lose(): void;
   /** Lets the page run and paint at full speed while nobody can see it; else it would go to sleep. */
@@ -150,9 +153,20 @@ export async function attachPage(
     });
   };
 
+  /** What takes the place of a dead page gets the size that was last set: that of the window while it was hidden. */
+  const fillWindow = async ({ width, height }: PageSize) => {
+    await session.send('Emulation.setDeviceMetricsOverride', {
+      width: Math.round(width * zoom),
+      height: Math.round(height * zoom),
+      deviceScaleFactor: 0,
+      mobile: false,
+    });
+    await setMetrics();
+  };
+
   return {
     session,
-    async load(address, newScripts) {
+    async load(address, newScripts, size) {
       const current = Promise.withResolvers<void>();
       loading = current;
       const tooLong = new LoadUnfinished(`${address} took too long to load.`);
@@ -160,7 +174,10 @@ export async function attachPage(
       const work = async () => {
         await ignoreInput(true);
         // A dead page does nothing at all until it is sent somewhere.
-        if (lost) await goTo(`${PAGE_ORIGIN}/start`);
+        if (lost) {
+          await goTo(`${PAGE_ORIGIN}/start`);
+          if (!hiddenSize) await fillWindow(size);
+        }
         lost = false;
         await exchangeScripts(newScripts);
         await navigate(address, current.promise);

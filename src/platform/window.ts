@@ -108,7 +108,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     disconnect();
     connection = ground.connect(window, options);
     window.setClaimedKeys(claimedKeys);
-    await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connection.scripts);
+    await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connection.scripts, facts);
     if (pageWantsFocus) await window.focus();
     pageWantsFocus = false;
   };

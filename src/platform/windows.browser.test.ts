@@ -258,12 +258,26 @@ test('a page whose process died, and a browser that died, come back', async () =
   const display = await runtime.open({ page: 'display.html', shown: 'hidden', position: { x: 1920, y: 0 } });
   const hostLost = vi.fn();
   const stop = host.pageLost.subscribe(hostLost);
-  const lost = next(display.pageLost);
-  const session = await (await runtime.pageAt('/display.html')).createCDPSession();
-  session.send('Page.crash').catch(() => {});
-  expect(await lost).toEqual({ browserLost: false });
+  const crash = async () => {
+    const lost = next(display.pageLost);
+    const session = await (await runtime.pageAt('/display.html')).createCDPSession();
+    session.send('Page.crash').catch(() => {});
+    expect(await lost).toEqual({ browserLost: false });
+    await display.load();
+  };
+  await crash();
   expect(hostLost).not.toHaveBeenCalled();
-  await display.load();
+
+  // The new page fills the window as it is now, not as it was when it was hidden.
+  await display.show(false);
+  await display.setBounds({ x: 1920, y: 0, width: 700, height: 500 });
+  const size = async () => (await runtime.pageAt('/display.html')).evaluate(() => [innerWidth, innerHeight]);
+  await display.setZoom(1.25);
+  await expect.poll(size).toEqual([560, 400]);
+  await crash();
+  expect(await size()).toEqual([560, 400]);
+  await display.setZoom(1);
+  await display.hide();
 
   const bothLost = Promise.all([next(display.pageLost), next(host.pageLost)]);
   await runtime.killBrowser();

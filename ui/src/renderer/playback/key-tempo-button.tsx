@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { AdjustmentState, TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
 import type { AdjustmentKind } from '../../../../src/shared/track-adjustments.ts';
 import { Button, IconButton } from '../../components/button.tsx';
@@ -70,39 +71,45 @@ export function KeyTempoButton() {
         className={styles.popup}
         onKeyDown={keyDown}
         onBeforeToggle={({ target, currentTarget, newState }) => {
-          if (target === currentTarget && newState === 'open' && trigger.current) {
-            placeAbove(trigger.current, currentTarget);
-          }
+          if (target !== currentTarget || newState !== 'open' || !trigger.current) return;
+          placeAbove(trigger.current, currentTarget);
+          // What it holds has to stand there when it is seen.
+          flushSync(() => setOpen(true));
         }}
         onToggle={({ target, currentTarget, newState }) => {
           if (target !== currentTarget) return;
-          setOpen(newState === 'open');
-          if (newState === 'closed') layers.hide();
-          else if (!currentTarget.contains(document.activeElement)) {
+          if (newState === 'closed') {
+            layers.hide();
+            setOpen(false);
+          } else if (!currentTarget.contains(document.activeElement)) {
             currentTarget.querySelector<HTMLElement>(`.${styles.close}`)?.focus();
           }
         }}
       >
-        <header>
-          <h2>Key &amp; Tempo</h2>
-          <InfoTip
-            id={`${id}-scope`}
-            symbol="?"
-            label="About performance scope"
-            content="This performance only. Next song uses its own settings."
-            layers={layers}
-          />
-          <InfoTip
-            id={`${id}-song`}
-            label="Current track and singer"
-            content={songText(adjustments) || 'No current performance.'}
-            layers={layers}
-          />
-          <IconButton className={styles.close} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
-        </header>
-        {(['key', 'tempo'] as const).map((kind) => (
-          <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />
-        ))}
+        {isOpen && (
+          <>
+            <header>
+              <h2>Key &amp; Tempo</h2>
+              <InfoTip
+                id={`${id}-scope`}
+                symbol="?"
+                label="About performance scope"
+                content="This performance only. Next song uses its own settings."
+                layers={layers}
+              />
+              <InfoTip
+                id={`${id}-song`}
+                label="Current track and singer"
+                content={songText(adjustments) || 'No current performance.'}
+                layers={layers}
+              />
+              <IconButton className={styles.close} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
+            </header>
+            {(['key', 'tempo'] as const).map((kind) => (
+              <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />
+            ))}
+          </>
+        )}
       </div>
     </>
   );

@@ -27,7 +27,7 @@ test('by keyboard alone: pause, go on, move the song and the volume, each from w
   await press('Space');
   await becomes(stage).toBe('On stage');
 
-  await press('Tab', 'Tab', 'Tab', 'Enter');
+  await press('Tab', 'Tab', 'Tab', 'Tab', 'Enter');
   await becomes(() => text('Elapsed time')).toBe('1:14');
   expect(await focused()).toBe('Rewind 10 seconds');
   await press('Tab', 'End');

@@ -58,8 +58,14 @@ test('a song that is too fast is slowed down, keeps its pitch, and begins that w
   await click(host, 'Save for User Ana for this track', 'menuitem');
   await host.waitForFunction(() => document.body.textContent?.includes('Saved 90% for Ana on this track.'));
 
-  await host.evaluate(() => qmr.command({ type: 'skip' }));
+  const generationId = await host.evaluate(() => qmr.getTrackAdjustments().then(({ generation }) => generation ?? ''));
+  const skipped = await host.evaluate(
+    (id) => qmr.command({ type: 'skip', generationId: id, confirmed: true }),
+    generationId,
+  );
+  expect(skipped).toMatchObject({ ok: true });
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   await expect.poll(() => tempoOf(host), patiently).toMatchObject({ state: 'ready', value: 90 });
+  expect(await host.evaluate(() => qmr.getTrackAdjustments())).not.toMatchObject({ generation: generationId });
   expect(await display.$eval('video', ({ playbackRate }) => playbackRate)).toBe(0.9);
 });

@@ -23,6 +23,7 @@ function browserAddress(): string {
 test.each([
   ['profile/settings.json', '{"masterVolume": 2}', 'Could not read settings at '],
   ['profile/show.sqlite', 'no database at all', 'This is not a recognizable show database.'],
+  ['profile/configuration-import.pending.json', '{', 'Reopen Melvane to go on without it.'],
   ['profile', '', "/profile can't be used"],
 ])('when %s is broken, a window says so', { timeout: 60_000 }, async (file, content, reason) => {
   const profile = join(folder, 'profile');

@@ -41,7 +41,8 @@ test('singers are added one after the other, without leaving the field', async (
 
 test('by keyboard: a singer is away for 12 minutes, then on hold, then back', async () => {
   const { page, load } = host;
-  await load(START);
+  // Who is away stands last, and only the rows in sight are drawn.
+  await load({ ...START, height: 1300 });
   await click('Singers');
   const choose = async (...keys: readonly string[]) => {
     await page.focus('[aria-label="Actions for Mo"]');

@@ -43,6 +43,9 @@ export function createDesktopUpdates(
   /** Null: not open yet, or its maker has named no place for releases. */
   let updates: MelvaneDesktopUpdates | null = null;
   let upgrading = false;
+  /** What is to be installed then must stay known until the end. */
+  const isRestarting = () => services.underWay.has('restart');
+  const isEnding = () => running.shuttingDown || isRestarting();
 
   const upgrade = async (known: MelvaneDesktopUpdates) => {
     if (isRestartBlocked(services)) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
@@ -72,9 +75,11 @@ export function createDesktopUpdates(
     get status() {
       return updates?.status ?? UNAVAILABLE;
     },
-    setMode: (mode) => updates?.setMode(mode),
-    check: async (manual) => (updates ? updates.check(manual) : null),
-    download: async () => (updates ? updates.download() : null),
+    setMode(mode) {
+      if (!isRestarting()) updates?.setMode(mode);
+    },
+    check: async (manual) => (isEnding() ? service.status : (updates?.check(manual) ?? null)),
+    download: async () => (isEnding() ? service.status : (updates?.download() ?? null)),
     reveal: async () => updates?.reveal(running.desktop.programs.revealFile),
     async upgradeNow() {
       if (!updates || upgrading || running.shuttingDown) return;

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { BumperBridge, BumperInfo, BumperTrack } from '../../../../src/bridges/bumpers.ts';
-import { Note, Problem } from '../../components/signs.tsx';
+import { Dot, Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { failureText } from '../shell/action-runner.ts';
+import styles from './bumper-panel.module.css';
 import { ButtonRow, Fields, SelectRow } from './rows.tsx';
 
 const MAX_OWN_TRACKS = 5;
@@ -45,8 +46,13 @@ export function BumperPanel({ bridge, info, tracks, preferred, onAnswer }: Bumpe
   const cannotPlay = karaokeActive || status === 'starting' || trackId === selected?.id;
   return (
     <Fields label="Bumper music">
-      {!outputReady && <Note>Choose a working audio output to play bumper music.</Note>}
-      {karaokeActive && <Note>Bumper music is unavailable while a performance is active or paused.</Note>}
+      <div className={styles.reason}>
+        {karaokeActive ? (
+          <Note>Bumper music is unavailable while a performance is active or paused.</Note>
+        ) : (
+          !outputReady && <Note>Choose a working audio output to play bumper music.</Note>
+        )}
+      </div>
       <SelectRow
         label="Start with"
         value={selected?.id}
@@ -70,17 +76,22 @@ export function BumperPanel({ bridge, info, tracks, preferred, onAnswer }: Bumpe
         <SteadyButton disabled={busy || status === 'stopped'} onClick={() => act(bridge.stopBumper)}>
           Stop bumper
         </SteadyButton>
-        <SteadyButton disabled={busy || ownTracks >= MAX_OWN_TRACKS} onClick={() => act(bridge.addBumpers)}>
-          Add audio ({ownTracks}/{MAX_OWN_TRACKS})
-        </SteadyButton>
-        <SteadyButton
-          disabled={busy || !selected || selected.builtIn}
-          onClick={() => selected && act(() => bridge.removeBumper(selected.id))}
-        >
-          Remove selected
-        </SteadyButton>
+        <div className={styles.ownTracks}>
+          <SteadyButton disabled={busy || ownTracks >= MAX_OWN_TRACKS} onClick={() => act(bridge.addBumpers)}>
+            Add audio ({ownTracks}/{MAX_OWN_TRACKS})
+          </SteadyButton>
+          <SteadyButton
+            disabled={busy || !selected || selected.builtIn}
+            onClick={() => selected && act(() => bridge.removeBumper(selected.id))}
+          >
+            Remove selected
+          </SteadyButton>
+        </div>
       </ButtonRow>
-      <Note role="status">{status === 'stopped' ? 'Bumper stopped' : `${RUNNING_WORDS[status]}: ${playing}`}</Note>
+      <p className={styles.status} role="status">
+        <Dot state={status === 'playing' ? 'live' : 'idle'} />
+        {status === 'stopped' ? 'Bumper stopped' : `${RUNNING_WORDS[status]}: ${playing}`}
+      </p>
       <Problem>{problem}</Problem>
     </Fields>
   );

@@ -1,0 +1,87 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { BumperCommand } from '../../bridges/display-sounds.ts';
+import type { AppWindow, Desktop } from '../../platform/platform.ts';
+import type { SingerDisplay } from '../displays/singer-display.ts';
+import { type RunningTrial, runningTrial } from '../running.fixture.ts';
+import type { BumperMusic } from './bumper-music.ts';
+
+let trial: RunningTrial;
+let music: BumperMusic;
+let sent: BumperCommand[] = [];
+/** The page answers by itself. */
+let answers = true;
+
+beforeEach(async () => {
+  trial = runningTrial();
+  sent = [];
+  answers = true;
+  const { parts, running } = trial;
+  const window: Partial<AppWindow> = {
+    send(channel, command) {
+      if (channel !== displayBridge.onBumperCommand.channel) return;
+      sent.push(command as BumperCommand);
+      if (answers) setImmediate(confirmLast);
+    },
+  };
+  const display: Partial<SingerDisplay> = { window: window as AppWindow, ready: true, ensureReady: async () => {} };
+  parts.display = display as SingerDisplay;
+  parts.desktop = { serveMedia() {} } as Partial<Desktop> as Desktop;
+  Object.assign(running.application, { facts: { resourcesFolder: running.profileFolder } });
+  const tracks = [{ id: 'waltz', name: 'Waltz', path: '/waltz.mp3' }];
+  writeFileSync(join(running.profileFolder, 'bumper-tracks.json'), JSON.stringify(tracks));
+  running.writeSettings({ ...running.settings, autoBumperTrackId: 'waltz', hostSetupPending: false });
+  music = trial.services.bumperMusic;
+  music.open();
+  music.displayReady();
+  await music.setOutputAvailable(true);
+});
+afterEach(() => trial.close());
+
+const confirmLast = () => music.hearAnswer({ id: sent.at(-1)?.id, ok: true });
+const actions = () => sent.map(({ action }) => action);
+
+test('music waits until the song is silent, and a Play meanwhile makes it give way at once', async () => {
+  answers = false;
+  music.songEnded('song');
+  music.songSilenced('an older one');
+  expect(actions()).toEqual([]);
+  music.songSilenced('song');
+  await vi.waitFor(() => expect(actions()).toEqual(['start']));
+  expect(music.starting).toBe(true);
+
+  music.cancelAutomatic();
+  expect(music.starting).toBe(false);
+  const silent = music.karaokeStarting();
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop']));
+  confirmLast();
+  await silent;
+  expect(music.info).toMatchObject({ status: { status: 'stopped' }, error: '' });
+});
+
+test('a display that never says that the song is silent leaves the room without music, and the host is told', () => {
+  vi.useFakeTimers();
+  try {
+    music.songEnded('song');
+    vi.advanceTimersByTime(5_000);
+    music.songSilenced('song');
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(actions()).toEqual([]);
+  expect(music.info.error).toBe('Automatic bumper did not start because the singer display did not confirm silence.');
+});
+
+test('music greets the room once, as soon as the first steps are done', async () => {
+  const { running } = trial;
+  running.writeSettings({ ...running.settings, hostSetupPending: true });
+  await music.startAtLaunch();
+  expect(actions()).toEqual([]);
+  running.writeSettings({ ...running.settings, hostSetupPending: false });
+  await music.startAtLaunch();
+  await music.stop();
+  await music.startAtLaunch();
+  expect(actions()).toEqual(['start', 'stop']);
+});

@@ -17,12 +17,20 @@ test('the picture that the page makes of a song looks like the page', async () =
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
+  // The banner stands still.
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   const song = playing({
     status: 'paused',
     position: 2,
     singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
   });
-  const branding = { ...DEFAULT_SETTINGS, displayLogoPosition: 'top-right' as const };
+  const branding = {
+    ...DEFAULT_SETTINGS,
+    displayLogoPosition: 'top-right' as const,
+    bannerEnabled: true,
+    bannerText: 'Kitchen closes at half past nine. Soup of the evening is leek and potato.',
+    bannerExpiresAt: '',
+  };
   const logo = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
   await show(displayState({ playback: song, next: ['Юрій', 'Mo', 'Ines Vaara-Lindqvist'], logo, branding }));
   await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);

@@ -275,7 +275,7 @@ test('a page whose process died, and a browser that died, come back', async () =
   await display.setZoom(1.25);
   await expect.poll(size).toEqual([560, 400]);
   await crash();
-  expect(await size()).toEqual([560, 400]);
+  await expect.poll(size).toEqual([560, 400]);
   await display.setZoom(1);
   await display.hide();
 

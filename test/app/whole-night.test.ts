@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { orderedFuture } from '../../src/domain/show/ordered-future.ts';
 import type { QueueRequest, ShowState } from '../../src/domain/show/state.ts';
 import { click, find, goTo, type Hands, keyboard, mouse } from './hands.ts';
@@ -213,6 +214,13 @@ test.each([
   { timeout: 180_000 },
   async (name, hands) => {
     const profile = join(home, name);
+    mkdirSync(profile);
+    // Only the turns in sight are drawn: without the preview all of them are.
+    const hostVisiblePanels = { ...DEFAULT_SETTINGS.hostVisiblePanels, preview: false };
+    writeFileSync(
+      join(profile, 'settings.json'),
+      JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: true, hostVisiblePanels }),
+    );
     const start = async () => {
       app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
       return app.host;

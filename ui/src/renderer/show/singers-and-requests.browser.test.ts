@@ -75,7 +75,7 @@ test('the queue leads to one singer out of 500', async () => {
 
 test('requests are accepted with one key after the other', async () => {
   const { page, load } = host;
-  await load({ ...START, settings: { autoApprove: false } });
+  await load({ ...START, settings: { autoApprove: false }, height: 1300 });
   await page.evaluate(async () => {
     for (const versionId of ['version-1', 'version-4']) {
       await qmr.command({ type: 'request', requestId: `late-${versionId}`, singerId: null, versionId });

@@ -57,6 +57,9 @@ test('a song is led from the host window, and the workspace comes back as it was
   await host.focus('[aria-label="Resize Host Queue Width"]');
   for (let step = 0; step < 20; step += 1) await host.keyboard.press('ArrowLeft');
   await expect.poll(() => widths(host), patiently).toEqual([204, 510]);
+  // It is saved a moment after it is seen.
+  const savedWidth = () => host.evaluate(() => qmr.getSettings().then(({ settings }) => settings.hostPanelSizes.queue));
+  await expect.poll(savedWidth, patiently).toBe(510);
   expect(await quit()).toBe(0);
 
   const next = await start();

@@ -2,6 +2,7 @@ import { type BigIntStats, closeSync, constants, fstatSync, openSync, readFileSy
 import { type FileHandle, lstat, open } from 'node:fs/promises';
 import { Refusal } from '../shared/refusal.ts';
 import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from './file-identity.ts';
+import { isOwnAndPrivate } from './private-file.ts';
 
 /** Opening a pipe would wait for somebody who writes into it. */
 const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
@@ -54,12 +55,9 @@ async function readWhileUnchanged(
   return bytes;
 }
 
-/** Windows keeps others out of the user's folders by itself. */
-function refuseSharedFile({ uid, mode }: BigIntStats): void {
-  const user = process.getuid?.();
-  if (user !== undefined && (uid !== BigInt(user) || (mode & 0o077n) !== 0n)) {
+function refuseSharedFile(status: BigIntStats): void {
+  if (!isOwnAndPrivate(status))
     throw new Refusal('The file must belong to you, and nobody else may have access to it.');
-  }
 }
 
 async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {

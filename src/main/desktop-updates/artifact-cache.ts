@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isOwnAndPrivate } from '../../machine/private-file.ts';
 import { runArtifactTask } from './artifact-thread.ts';
 import { DesktopUpdateError, throwIfCancelled } from './desktop-update-error.ts';
-import { isOwnAndPrivate } from './private-file.ts';
 import type { ReleaseArtifact } from './release.ts';
 
 const UNFINISHED = /^\.qmr-download-[0-9a-f-]{36}\.part$/;

@@ -4,9 +4,9 @@ import { open } from 'node:fs/promises';
 import { parentPort, workerData } from 'node:worker_threads';
 import { askService, ServiceError } from '../../machine/ask-service.ts';
 import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
+import { isOwnAndPrivate } from '../../machine/private-file.ts';
 import { reasonOf } from '../../shared/failure.ts';
 import { asUpdateError, DesktopUpdateError, type DesktopUpdateFailure } from './desktop-update-error.ts';
-import { isOwnAndPrivate } from './private-file.ts';
 
 interface Content {
   readonly bytes: number;

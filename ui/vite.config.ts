@@ -24,6 +24,20 @@ const pages: UserConfig = {
   },
 };
 
+/** For phones and other browsers in the venue: each page of `ui/src/remote` travels over a network that many share. */
+const remote: UserConfig = {
+  ...common,
+  plugins: [react()],
+  build: {
+    minify: true,
+    // The policy of these pages lets nothing in that stands in a page or a style sheet.
+    assetsInlineLimit: 0,
+    modulePreload: false,
+    manifest: 'manifest.json',
+    rolldownOptions: { input: globSync('remote/*/index.html', { cwd: sources }).map((page) => join(sources, page)) },
+  },
+};
+
 /** What the platform puts into every window: one script that holds all it needs. */
 const system: UserConfig = {
   ...common,
@@ -37,4 +51,6 @@ const system: UserConfig = {
   },
 };
 
-export default defineConfig(({ mode }) => (mode === 'system' ? system : pages));
+const configurations: Readonly<Record<string, UserConfig>> = { pages, remote, system };
+
+export default defineConfig(({ mode }) => configurations[mode] ?? pages);

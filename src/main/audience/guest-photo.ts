@@ -1,9 +1,9 @@
 import type { Pictures } from '../../platform/platform.ts';
+import { MAX_PHOTO_BYTES, validPhotoDataUrl } from '../../remote/guest-photo.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { jpegDimensions } from './jpeg-dimensions.ts';
 
 const JPEG = 'data:image/jpeg;base64,';
-const MAX_PHOTO_BYTES = 256 * 1024;
 const MAX_SIDE = 1280;
 /** The first that makes it small enough. */
 const QUALITIES = [85, 70, 50, 30];
@@ -13,11 +13,8 @@ const QUALITIES = [85, 70, 50, 30];
  * with its sentence.
  */
 export async function normalizeGuestPhoto(dataUrl: string, pictures: Pictures): Promise<string> {
-  const longest = JPEG.length + 4 * Math.ceil(MAX_PHOTO_BYTES / 3);
-  const base64 = dataUrl.length <= longest && dataUrl.startsWith(JPEG) ? dataUrl.slice(JPEG.length) : '';
-  if (base64.length % 4 !== 0 || !/^[A-Za-z0-9+/]+={0,2}$/.test(base64)) {
-    throw new Refusal('Choose a supported JPEG or PNG image.');
-  }
+  if (!validPhotoDataUrl(dataUrl)) throw new Refusal('Choose a supported JPEG or PNG image.');
+  const base64 = dataUrl.slice(JPEG.length);
   const photo = Buffer.from(base64, 'base64');
   if (photo.length === 0 || photo.length > MAX_PHOTO_BYTES || photo.toString('base64') !== base64) {
     throw new Refusal('The photo is invalid or too large.');

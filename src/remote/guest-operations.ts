@@ -1,0 +1,42 @@
+import { MAX_PHOTO_BODY_BYTES } from './guest-photo.ts';
+
+export interface GuestOperationForm {
+  /** The exact keys of what the phone sends. */
+  readonly keys: readonly string[];
+  readonly optionalKeys: readonly string[];
+  /** Whether the phone proves itself with its session; it must not where it has none yet. */
+  readonly needsSession: boolean;
+  /** Of the JSON text, in bytes. */
+  readonly mostBytes: number;
+}
+
+const MOST_BYTES = 8192;
+
+const command: GuestOperationForm = { keys: ['command'], optionalKeys: [], needsSession: true, mostBytes: MOST_BYTES };
+
+/** Everything that a phone can ask of a room, on whatever way it reaches it. */
+export const GUEST_OPERATIONS = {
+  admission: { keys: ['invitation'], optionalKeys: [], needsSession: false, mostBytes: MOST_BYTES },
+  join: {
+    keys: ['invitation', 'joinId', 'resumeSecret', 'name', 'expectedRevision'],
+    optionalKeys: [],
+    needsSession: false,
+    mostBytes: MOST_BYTES,
+  },
+  resume: { keys: ['resumeSecret'], optionalKeys: [], needsSession: false, mostBytes: MOST_BYTES },
+  snapshot: { keys: [], optionalKeys: [], needsSession: true, mostBytes: MOST_BYTES },
+  catalog: { keys: ['offset', 'limit'], optionalKeys: ['query'], needsSession: true, mostBytes: MOST_BYTES },
+  outcome: { keys: ['commandId'], optionalKeys: [], needsSession: true, mostBytes: MOST_BYTES },
+  request: command,
+  withdraw: command,
+  availability: command,
+  'missing-request': command,
+  applause: command,
+  photo: { ...command, mostBytes: MAX_PHOTO_BODY_BYTES },
+} as const satisfies Readonly<Record<string, GuestOperationForm>>;
+
+export type GuestOperation = keyof typeof GUEST_OPERATIONS;
+
+export function isGuestOperation(name: unknown): name is GuestOperation {
+  return typeof name === 'string' && Object.hasOwn(GUEST_OPERATIONS, name);
+}

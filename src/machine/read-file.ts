@@ -7,6 +7,25 @@ import { isOwnAndPrivate } from './private-file.ts';
 /** Opening a pipe would wait for somebody who writes into it. */
 const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
+export type UnfitReason = 'kind' | 'size' | 'shared' | 'changed';
+
+const UNFIT: Readonly<Record<UnfitReason, string>> = {
+  kind: 'This is no regular file.',
+  size: 'The file is too large.',
+  shared: 'The file must belong to you, and nobody else may have access to it.',
+  changed: 'The file changed while it was read.',
+};
+
+/** The file is there, and isn't read for what it is. */
+export class UnfitFile extends Refusal {
+  readonly reason: UnfitReason;
+
+  constructor(reason: UnfitReason) {
+    super(UNFIT[reason]);
+    this.reason = reason;
+  }
+}
+
 /** The content of a file of at most so many bytes. Folders, pipes and devices are refused: some never end. */
 export async function readSmallFile(path: string, largest: number): Promise<Buffer> {
   await using file = await open(path, READ_WITHOUT_WAITING);
@@ -41,23 +60,21 @@ async function readWhileUnchanged(
 ): Promise<Buffer> {
   const identityNow = async () => {
     const status = await lstat(path, { bigint: true });
-    check(status);
-    return identityOf(status);
+    const identity = identityOf(status);
+    if (identity) check(status);
+    return identity;
   };
   const before = await identityNow();
-  if (before === null) throw notRegular();
+  if (before === null) throw new UnfitFile('kind');
   await using file = await open(path, READ_WITHOUT_WAITING | READ_WITHOUT_LINKS);
   const bytes = await readWhole(file, largest);
   const opened = identityOf(await file.stat({ bigint: true }));
-  if (!sameIdentity(opened, before) || !sameIdentity(await identityNow(), before)) {
-    throw new Refusal('The file changed while it was read.');
-  }
+  if (!sameIdentity(opened, before) || !sameIdentity(await identityNow(), before)) throw new UnfitFile('changed');
   return bytes;
 }
 
 function refuseSharedFile(status: BigIntStats): void {
-  if (!isOwnAndPrivate(status))
-    throw new Refusal('The file must belong to you, and nobody else may have access to it.');
+  if (!isOwnAndPrivate(status)) throw new UnfitFile('shared');
 }
 
 async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {
@@ -66,10 +83,6 @@ async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {
 }
 
 function checkKindAndSize(status: Stats, largest: number): void {
-  if (!status.isFile()) throw notRegular();
-  if (status.size > largest) throw new Refusal('The file is too large.');
-}
-
-function notRegular(): Refusal {
-  return new Refusal('This is no regular file.');
+  if (!status.isFile()) throw new UnfitFile('kind');
+  if (status.size > largest) throw new UnfitFile('size');
 }

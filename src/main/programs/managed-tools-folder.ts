@@ -1,11 +1,10 @@
-import type { BigIntStats } from 'node:fs';
 import { lstat, mkdir, realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { isOwn, WRITABLE_BY_OTHERS } from '../../machine/private-file.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
 const OWNER_ONLY = 0o700;
-const WRITABLE_BY_OTHERS = 0o022n;
 const STICKY = 0o1000n;
 const CHECK = 'Choose a custom yt-dlp executable or check your app data permissions.';
 
@@ -67,9 +66,4 @@ async function requireTrusted(profile: string, uid: bigint): Promise<void> {
     if (!found.isDirectory() || (found.uid !== uid && found.uid !== 0n) || isShared) throw new SharedProfile();
     if (dirname(folder) === folder) return;
   }
-}
-
-/** Nobody else can change it. Windows has no such owners, and its profile folders are private. */
-export function isOwn({ uid, mode }: BigIntStats): boolean {
-  return process.getuid === undefined || (uid === BigInt(process.getuid()) && (mode & WRITABLE_BY_OTHERS) === 0n);
 }

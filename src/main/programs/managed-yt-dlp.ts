@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { askService } from '../../machine/ask-service.ts';
 import { identityOf, sameIdentity } from '../../machine/file-identity.ts';
 import { makeOwnFolder, removeLeftFolders } from '../../machine/own-folder.ts';
+import { isOwn } from '../../machine/private-file.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { YtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
-import { isOwn, openManagedTools } from './managed-tools-folder.ts';
+import { openManagedTools } from './managed-tools-folder.ts';
 import type { PinnedYtDlp } from './pinned-yt-dlp.ts';
 
 export interface ManagedYtDlpOptions {

@@ -1,0 +1,71 @@
+import { randomBytes } from 'node:crypto';
+import { lstat, realpath, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { lstatOrNull } from '../../../machine/file-identity.ts';
+import { isOwn } from '../../../machine/private-file.ts';
+import { publishFile } from '../../../machine/publish-file.ts';
+import { readPrivateFile, UnfitFile, type UnfitReason } from '../../../machine/read-file.ts';
+import { isSecret } from '../../../remote/credentials.ts';
+import { errorCode } from '../../../shared/failure.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+
+/** In the profile. */
+export const ROOM_DEVICE_KEY_FILE = 'remote-room-device.key';
+
+const LARGEST_FILE = 4096;
+const MOST_ATTEMPTS = 5;
+
+const NOT_PRIVATE = 'Room device storage is not private.';
+const UNFIT: Readonly<Record<UnfitReason, string>> = {
+  kind: 'Invalid room device storage.',
+  size: 'Invalid room device storage.',
+  shared: NOT_PRIVATE,
+  changed: 'Room device storage changed.',
+};
+
+/**
+ * The secret by which the relay knows this installation; drawn at its first use. A bad file stays as it is: another secret
+ * would be another computer to the relay.
+ */
+export async function loadOrCreateRoomDeviceKey(path: string): Promise<string> {
+  if (!isAbsolute(path)) throw new Refusal('Invalid room device storage.');
+  const folder = await realpath(dirname(path));
+  const status = await lstat(folder, { bigint: true });
+  if (!status.isDirectory() || !isOwn(status)) throw new Refusal(NOT_PRIVATE);
+  // There the file's permissions protect nothing, and the platform has no store for secrets yet.
+  if (process.platform === 'win32') throw new Refusal('Secure device storage is unavailable.');
+  const file = join(folder, basename(path));
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      const key = (await lstatOrNull(file)) ? await loadKey(file) : await createKey(file);
+      if (key !== null) return key;
+    } catch (error) {
+      if (!(error instanceof UnfitFile)) throw error;
+      // Whoever has just made the file touches it once more when its temporary name goes.
+      if (error.reason !== 'changed' || attempt === MOST_ATTEMPTS) throw new Refusal(UNFIT[error.reason]);
+    }
+  }
+}
+
+async function loadKey(file: string): Promise<string> {
+  const key = (await readPrivateFile(file, LARGEST_FILE)).toString('latin1');
+  if (key === '') throw new UnfitFile('size');
+  if (!isSecret(key)) throw new Refusal('Invalid room device key.');
+  return key;
+}
+
+/** Null: somebody else was quicker. */
+async function createKey(file: string): Promise<string | null> {
+  const key = randomBytes(32).toString('base64url');
+  const temporary = join(dirname(file), `.room-device-${randomBytes(12).toString('hex')}`);
+  try {
+    await writeFile(temporary, key, { flag: 'wx', mode: 0o600, flush: true });
+    await publishFile(temporary, file);
+    return key;
+  } catch (error) {
+    if (errorCode(error) === 'EEXIST') return null;
+    throw error;
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}

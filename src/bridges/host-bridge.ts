@@ -4,6 +4,7 @@ import { collections } from './collections.ts';
 import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
+import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
@@ -37,6 +38,7 @@ export const hostBridge = {
   ...audience,
   ...singerPreview,
   ...singerScreens,
+  ...lanRoom,
   ...desktopUpdates,
 };
 

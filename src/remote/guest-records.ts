@@ -98,10 +98,3 @@ export interface GuestSnapshot {
 export type GuestOutcome =
   | Extract<CommandOutcome, { readonly ok: true }>
   | { readonly ok: false; readonly code: string; readonly message: string; readonly revision: number };
-
-/** One guest, as the host sees him. */
-export interface RemoteGuestEntry {
-  readonly singerId: string;
-  /** The name given when joining. */
-  readonly name: string;
-}

@@ -1,5 +1,6 @@
+import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
 import { reportFault } from '../../../platform/faults.ts';
-import type { GuestSessionGrant, RemoteGuestEntry } from '../../../remote/guest-records.ts';
+import type { GuestSessionGrant } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestAuthority } from './guest-authority.ts';
 import type { RemoteQueue } from './remote-queue.ts';

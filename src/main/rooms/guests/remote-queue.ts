@@ -1,10 +1,10 @@
+import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
 import type {
   GuestAdmission,
   GuestCatalogPage,
   GuestOutcome,
   GuestSessionGrant,
   GuestSnapshot,
-  RemoteGuestEntry,
 } from '../../../remote/guest-records.ts';
 
 /**

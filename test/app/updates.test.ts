@@ -1,18 +1,18 @@
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
 import { makeOwnCertificate, type OwnCertificate } from '../fixtures/own-certificate.ts';
+import { makeResources } from '../fixtures/packaged-resources.ts';
 import { type ReleaseServer, startReleaseServer } from '../fixtures/release-server.ts';
 import { click, find, mouse } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
-const root = resolve(import.meta.dirname, '../..');
 const patiently = { timeout: 30_000, interval: 50 };
 /** Two starts and a quit, on a busy computer. */
 vi.setConfig({ testTimeout: 180_000 });
@@ -41,12 +41,7 @@ afterEach(async () => {
 
 /** Starts it as its maker delivers it. `appImage`: the file that it believes to run from. */
 async function startPackaged(appImage: string | null, launchArguments: readonly string[]): Promise<StartedApp> {
-  const resources = join(profile, 'resources');
-  cpSync(join(root, 'assets'), resources, { recursive: true });
-  writeFileSync(
-    join(resources, 'deployment.json'),
-    JSON.stringify({ releaseOrigin: server.origin, releaseKey: server.key }),
-  );
+  const resources = makeResources(profile, { releaseOrigin: server.origin, releaseKey: server.key });
   // What the system would open is written down.
   const programs = join(profile, 'programs');
   mkdirSync(programs, { recursive: true });

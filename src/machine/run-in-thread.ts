@@ -12,9 +12,13 @@ export async function runInThread<Result>(module: URL, given: unknown): Promise<
     const [result] = await once(new Worker(module, { workerData: given, env: threadEnvironment() }), 'message');
     return result;
   } catch (error) {
-    // Only its name has crossed over from its class.
-    throw error instanceof Error && error.name === 'Refusal' ? new Refusal(error.message) : error;
+    throw thrownInThread(error);
   }
+}
+
+/** Of the class of an error only the name crosses over. */
+export function thrownInThread(error: unknown): unknown {
+  return error instanceof Error && error.name === 'Refusal' ? new Refusal(error.message) : error;
 }
 
 /** Without the cache of compiled modules a thread starts three times as slowly. */

@@ -1,3 +1,4 @@
+import { hasOnlyKeys, isRecord } from '../shared/record.ts';
 import { MAX_PHOTO_BODY_BYTES } from './guest-photo.ts';
 
 export interface GuestOperationForm {
@@ -39,4 +40,15 @@ export type GuestOperation = keyof typeof GUEST_OPERATIONS;
 
 export function isGuestOperation(name: unknown): name is GuestOperation {
   return typeof name === 'string' && Object.hasOwn(GUEST_OPERATIONS, name);
+}
+
+/** Whether a phone of ours could have sent this: it has the keys that the operation wants, and proves itself if it has to. */
+export function isWellFormedCall(
+  operation: GuestOperation,
+  payload: unknown,
+  session: string | null,
+): payload is Readonly<Record<string, unknown>> {
+  const { keys, optionalKeys, needsSession } = GUEST_OPERATIONS[operation];
+  if (!isRecord(payload) || needsSession !== (session !== null)) return false;
+  return keys.every((key) => Object.hasOwn(payload, key)) && hasOnlyKeys(payload, [...keys, ...optionalKeys]);
 }

@@ -1,6 +1,5 @@
 import type { GuestOperation } from '../../../remote/guest-operations.ts';
-import { GUEST_OPERATIONS } from '../../../remote/guest-operations.ts';
-import { isRecord } from '../../../shared/record.ts';
+import { isWellFormedCall } from '../../../remote/guest-operations.ts';
 import { type GuestAuthority, JoinRevisionConflict } from './guest-authority.ts';
 
 /** One question of a phone, whatever way it came. `payload` and `session` are unparsed. */
@@ -21,16 +20,12 @@ const CONFLICT: GuestReply = { status: 409, body: { error: 'REVISION_CONFLICT' }
 
 /** Never fails: a phone learns that it was refused, and not why. */
 export async function answerGuestCall(authority: GuestAuthority, call: GuestCall): Promise<GuestReply> {
-  const { keys, optionalKeys, needsSession } = GUEST_OPERATIONS[call.operation];
-  const { payload, session } = call;
-  if (!isRecord(payload) || needsSession !== (session !== null)) return REFUSED;
-  const given = Object.keys(payload);
-  const known: readonly string[] = [...keys, ...optionalKeys];
-  if (!keys.every((key) => given.includes(key)) || !given.every((key) => known.includes(key))) return REFUSED;
+  const { operation, payload, session } = call;
+  if (!isWellFormedCall(operation, payload, session)) return REFUSED;
   try {
-    return { status: 200, body: await ask(authority, call.operation, payload, session) };
+    return { status: 200, body: await ask(authority, operation, payload, session) };
   } catch (error) {
-    return error instanceof JoinRevisionConflict && call.operation === 'join' ? CONFLICT : REFUSED;
+    return error instanceof JoinRevisionConflict && operation === 'join' ? CONFLICT : REFUSED;
   }
 }
 

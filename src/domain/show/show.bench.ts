@@ -1,11 +1,8 @@
 import { largeShow } from '../../../test/fixtures/large-show.ts';
 import type { Report } from '../../../tools/bench.ts';
-import { catalogVersions } from '../library/guest-catalog.ts';
-import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
 import { applyCommand } from './apply-command.ts';
 import type { ShowCommand } from './commands.ts';
 import { orderedFuture } from './ordered-future.ts';
-import type { ShowState } from './state.ts';
 
 const SONGS_SUNG = 100;
 const SIZE = '500 singers, 5,000 requests, 50,000 songs';
@@ -14,7 +11,6 @@ export default function (report: Report): void {
   let state = largeShow();
   const commands: number[] = [];
   const orders: number[] = [];
-  const snapshots: number[] = [];
   const copies: number[] = [];
 
   const send = (command: ShowCommand): void => {
@@ -42,26 +38,12 @@ export default function (report: Report): void {
     send({ type: 'applause' });
     send({ type: 'complete', generationId });
     timed(orders, () => orderedFuture(state, 'singer', 0));
-    timed(snapshots, () => guestSnapshot(state));
     if (song % 10 === 0) timed(copies, () => structuredClone(state));
   }
 
   const beside = `a deep copy: ${median(copies).toFixed(0)} ms`;
   report(`a command, ${SIZE}`, median(commands), 'ms', beside);
   report(`the order of the queue, ${SIZE}`, median(orders), 'ms', beside);
-  const walks: number[] = [];
-  for (let walk = 0; walk < 10; walk += 1) {
-    timed(walks, () => guestSnapshot({ ...state, versions: state.versions.slice(), requests: state.requests.slice() }));
-  }
-  const anew = `when the library has changed: ${median(walks).toFixed(0)} ms`;
-  report('the songs that a guest finds, and the queue, after a change of the show', median(snapshots), 'ms', anew);
-}
-
-/** What every phone asks for every few seconds. */
-function guestSnapshot(state: ShowState): void {
-  catalogVersions(state, '', DEFAULT_SETTINGS, null);
-  catalogVersions(state, 'night love', DEFAULT_SETTINGS, null);
-  orderedFuture(state, 'singer', 0);
 }
 
 function timed<Result>(times: number[], work: () => Result): Result {

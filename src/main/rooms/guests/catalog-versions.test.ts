@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
-import { createInitialState } from '../show/initial-state.ts';
-import type { ShowState } from '../show/state.ts';
-import type { LibraryVersion } from '../songs/library-version.ts';
-import { catalogVersions, matchesCatalogQuery } from './guest-catalog.ts';
+import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
+import { createInitialState } from '../../../domain/show/initial-state.ts';
+import type { ShowState } from '../../../domain/show/state.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { catalogVersions } from './catalog-versions.ts';
 
 const song = (id: string, artist: string, title: string, more: Partial<LibraryVersion> = {}): LibraryVersion => ({
-  id,
+  id: `version-${id}`,
   artist,
   title,
   rating: 'clean',
@@ -20,6 +20,11 @@ const show: ShowState = {
     song('gone', 'Ida Lo', 'Gone', { removedFromLibrary: true }),
     song('rude', 'Bo', 'Willing', { rating: 'explicit' }),
     song('blocked', 'Dee', 'I Will'),
+    // Phones would refuse the page that one of these stands on.
+    song('bell', 'Ida Lo', 'I Will\u0007'),
+    song('blank', 'Ida Lo', ' '),
+    song('long', 'Ida Lo'.repeat(100), 'I Will'),
+    song('odd id', 'Ida Lo', 'I Will'),
     song('tube', 'Cem', 'Ida', { source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } }),
   ],
 };
@@ -35,12 +40,11 @@ test.each([
   ['each word, wherever it stands', show, ' WILL  ida ', SETTINGS, null, ['will']],
   ['what the policy leaves', ageRestricted, 'will', SETTINGS, null, ['will']],
   ['what the host’s sources leave', show, 'ida', withoutYouTube, null, ['will']],
-  ['what the room offers', show, 'ida', SETTINGS, new Set(['youtube'] as const), ['tube']],
+  ['what the room offers', show, 'ida', SETTINGS, ['youtube'] as const, ['tube']],
   ['everything again', show, 'ida', SETTINGS, null, ['will', 'tube']],
 ])('guests find %s', (_, state, query, settings, sources, ids) => {
   const found = catalogVersions(state, query, settings, sources);
-  expect(found.map(({ id }) => id)).toEqual(ids);
-  expect(found.every((version) => matchesCatalogQuery(version, query))).toBe(true);
+  expect(found.map(({ id }) => id.replace('version-', ''))).toEqual(ids);
   // The queue went on meanwhile, and the settings were saved anew.
   const later: ShowState = { ...state, revision: 9 };
   expect(catalogVersions(later, query, structuredClone(settings), sources)).toBe(found);

@@ -1,0 +1,44 @@
+import type { Settings } from '../../../domain/settings/settings.ts';
+import type { Rating, StreamingSource } from '../../../domain/songs/library-version.ts';
+import type { VersionSourceId } from '../../../domain/songs/version-source.ts';
+
+/** A song that a service has. */
+export interface GuestProviderTrack {
+  readonly title: string;
+  /** May be empty. */
+  readonly artist: string;
+  readonly rating: Exclude<Rating, 'uncertain'>;
+  readonly source: StreamingSource;
+  readonly discoveryOrigin?: 'karaokenerds';
+  /** Artist and title were guessed from the name of a video: they may be the wrong way round. */
+  readonly reverseTitleGuess?: boolean;
+}
+
+export interface KaraokeNerdsPage {
+  readonly tracks: readonly GuestProviderTrack[];
+  /** Null after the last page. */
+  readonly nextCursor: string | null;
+}
+
+/** Where guests find songs beside the host's library. */
+export interface GuestProviderCatalog {
+  /** Those that the host offers now, "local" among them. */
+  sources(): readonly VersionSourceId[];
+  /** Another text whenever the source may answer differently: another account, other settings. */
+  generation(source: VersionSourceId): string;
+  search(source: VersionSourceId, query: string, signal: AbortSignal): Promise<readonly GuestProviderTrack[]>;
+  /** `cursor`: null for the first page. Null: this catalog can't be paged. */
+  readonly pageKaraokeNerds:
+    | ((query: string, cursor: string | null, signal: AbortSignal) => Promise<KaraokeNerdsPage>)
+    | null;
+}
+
+/** While no service can be searched, guests choose from the host's own files. */
+export function absentGuestProviders(settings: () => Settings): GuestProviderCatalog {
+  return {
+    sources: () => (settings().sourceVisibility.local ? ['local'] : []),
+    generation: () => '',
+    search: async () => [],
+    pageKaraokeNerds: null,
+  };
+}

@@ -1,0 +1,162 @@
+import { blacklistOf } from '../../../domain/show/allowed-versions.ts';
+import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { type CatalogPart, catalogPage } from './catalog-page.ts';
+import { allSongKeys, type CatalogRow, catalogRows, withoutSongs } from './catalog-rows.ts';
+import { catalogVersions } from './catalog-versions.ts';
+import { dropOldest } from './drop-oldest.ts';
+import { type GuestAccess, guestDenied } from './guest-access.ts';
+import { libraryRecordings } from './library-recordings.ts';
+import type { CatalogCandidate } from './provider-search.ts';
+import type { RemoteCatalog } from './remote-catalog.ts';
+
+const MOST_SEARCHES = 40;
+const LIFETIME_MS = 10 * 60_000;
+/** For all pages that one answer needs. */
+const DEADLINE_MS = 7_500;
+const MOST_PAGES = 20;
+
+/** A search as far as its guest has read it. */
+interface PagedSearch {
+  readonly revision: number;
+  /** What else the lists hang on: with another basis there are other songs. */
+  readonly basis: readonly unknown[];
+  readonly expiresAt: number;
+  /** The only place that the guest can go on from; null at the end. */
+  readonly nextOffset: number | null;
+  /** Undefined before the first page, null after the last one. */
+  readonly cursor: string | null | undefined;
+  /** Found and not yet shown. */
+  readonly buffered: readonly CatalogRow[];
+  /** Videos that wait until it is clear that nobody else has the song. */
+  readonly fallback: readonly CatalogRow[];
+  readonly lastPage: { readonly offset: number; readonly limit: number; readonly page: GuestCatalogPage } | null;
+}
+
+class ShowChanged extends Error {}
+
+/**
+ * Searches through Karaoke Nerds, whose catalog is read page by page. The place in it stays here, so no guest can make the
+ * host read on and on by asking for a far one.
+ */
+export class PagedSearches {
+  readonly #access: GuestAccess;
+  readonly #remote: RemoteCatalog;
+  readonly #searches = new Map<string, PagedSearch>();
+
+  constructor(access: GuestAccess, remote: RemoteCatalog) {
+    this.#access = access;
+    this.#remote = remote;
+  }
+
+  has(guestId: string, scope: string, query: string): boolean {
+    return this.#searches.has(keyOf(guestId, scope, query));
+  }
+
+  /** An empty page when the show has changed since the search began: the guest has to begin again. */
+  async page(session: unknown, part: CatalogPart, scope: string): Promise<GuestCatalogPage> {
+    try {
+      return await this.#page(session, part, scope);
+    } catch (failure) {
+      if (!(failure instanceof ShowChanged)) throw failure;
+      return { revision: this.#access.state().revision, items: [], nextOffset: null };
+    }
+  }
+
+  async #page(session: unknown, part: CatalogPart, scope: string): Promise<GuestCatalogPage> {
+    const { offset, limit, query } = part;
+    const { id } = this.#access.authenticate(session, scope);
+    const key = keyOf(id, scope, query);
+    const { revision } = this.#access.state();
+    const basis = this.#basis();
+    const before = this.#searches.get(key);
+    const deadline = AbortSignal.timeout(DEADLINE_MS);
+    const checkNothingChanged = () => {
+      this.#access.authenticate(session, scope);
+      if (this.#access.state().revision !== revision) throw new ShowChanged();
+      if (!isSame(this.#basis(), basis)) throw guestDenied();
+    };
+
+    const isGoingOn = before !== undefined && before.expiresAt >= this.#access.now() && isSame(before.basis, basis);
+    let search: PagedSearch;
+    if (offset > 0 || (isGoingOn && before.revision === revision && before.nextOffset === 0)) {
+      if (before && before.revision !== revision) throw new ShowChanged();
+      if (!isGoingOn) throw guestDenied();
+      const { lastPage, nextOffset } = before;
+      if (lastPage?.offset === offset && lastPage.limit === limit) return lastPage.page;
+      if (nextOffset !== offset) throw guestDenied();
+      search = before;
+    } else {
+      const found = await this.#remote.search.find(query, this.#access.state());
+      checkNothingChanged();
+      search = this.#begin(query, found, revision, basis);
+    }
+
+    const saved = libraryRecordings(catalogVersions(this.#access.state(), query, this.#access.settings(), null));
+    try {
+      for (let pages = 0; search.buffered.length <= limit && search.cursor !== null; pages += 1) {
+        if (pages === MOST_PAGES) {
+          throw new Refusal('Karaoke Nerds search is still filtering rows. Retry to continue.');
+        }
+        const page = await this.#remote.search.karaokeNerdsPage(query, search.cursor ?? null, deadline);
+        checkNothingChanged();
+        const rows = this.#visible(page.candidates).filter(({ recording }) => !saved.has(recording));
+        search = {
+          ...search,
+          cursor: page.nextCursor,
+          buffered: [...search.buffered, ...rows],
+          fallback: withoutSongs(search.fallback, allSongKeys(rows)),
+        };
+      }
+    } catch (failure) {
+      checkNothingChanged();
+      // The same question goes on from here, unless another one has been quicker.
+      if (this.#searches.get(key) === before) this.#save(key, search);
+      throw failure;
+    }
+
+    const { buffered, fallback, cursor } = search;
+    const rows = cursor === null ? [...buffered, ...fallback] : buffered;
+    const page = catalogPage(this.#remote, id, revision, part, rows);
+    this.#save(key, {
+      ...search,
+      buffered: rows.slice(limit),
+      fallback: cursor === null ? [] : fallback,
+      nextOffset: page.nextOffset,
+      lastPage: { offset, limit, page },
+    });
+    return page;
+  }
+
+  #begin(query: string, found: readonly CatalogCandidate[], revision: number, basis: readonly unknown[]): PagedSearch {
+    const saved = catalogVersions(this.#access.state(), query, this.#access.settings(), this.#remote.sources());
+    const { primary, fallback } = catalogRows(saved, this.#visible(found));
+    const start = { expiresAt: 0, nextOffset: 0, cursor: undefined, lastPage: null };
+    return { ...start, revision, basis, buffered: primary, fallback };
+  }
+
+  #visible(candidates: readonly CatalogCandidate[]): readonly CatalogCandidate[] {
+    return this.#remote.visible(this.#access.state(), candidates, this.#access.settings());
+  }
+
+  #basis(): readonly unknown[] {
+    const { showId, hostEpoch, policy } = this.#access.state();
+    const settings = this.#access.settings();
+    const sources = JSON.stringify(settings.sourceVisibility);
+    return [showId, hostEpoch, policy, blacklistOf(settings), sources, this.#remote.scope()];
+  }
+
+  #save(key: string, search: PagedSearch): void {
+    this.#searches.delete(key);
+    this.#searches.set(key, { ...search, expiresAt: this.#access.now() + LIFETIME_MS });
+    dropOldest(this.#searches, MOST_SEARCHES);
+  }
+}
+
+function keyOf(guestId: string, scope: string, query: string): string {
+  return JSON.stringify([guestId, scope, query]);
+}
+
+function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.every((part, place) => part === other[place]);
+}

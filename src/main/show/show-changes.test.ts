@@ -162,10 +162,10 @@ test('a guest who changes the show after a failed save builds on what the host d
           show.write(result.state);
           return result;
         });
-        committed(state);
+        committed(state, [given.command]);
         return outcome;
       },
-    (state) => running.install(state, [song.command]),
+    running.install,
     () => {},
   );
   const command = { type: 'request', requestId: 'r2', singerId: 's2', versionId: 'v1' } as const;

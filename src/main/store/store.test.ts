@@ -228,7 +228,7 @@ test('guests and host change one show, until one of them loses it', () => {
     queue.assertAuthority(false);
     const next = { ...(queue.show.read() ?? empty), revision };
     queue.show.transaction(() => queue.show.write(next));
-    queue.committed(next);
+    queue.committed(next, []);
   };
   let failures = 0;
   const install = (state: ShowState) => {

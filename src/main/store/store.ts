@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { KJ_PICKS_ID, type PerformanceHistoryEntry } from '../../domain/library/collections.ts';
 import type { PlaylistDestination } from '../../domain/library/playlist-match.ts';
+import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { ShowState, Singer } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { MissingSongRequest, MissingSongReview } from '../../domain/songs/missing-song-review.ts';
@@ -43,11 +44,14 @@ export interface GuestQueueStore {
   readonly db: DatabaseSync;
   readonly show: StoredShow;
   /** Makes a show that the guests' queue has committed the current one. */
-  readonly committed: (state: ShowState) => void;
+  readonly committed: InstallShow;
   /** Throws when the queue may not change the show now. A room can be closed longer than songs can be requested. */
   readonly assertAuthority: (isCleanup: boolean) => void;
   readonly reportUncertainCommit: () => void;
 }
+
+/** `commands`: those that led to it. */
+type InstallShow = (state: ShowState, commands: readonly ShowCommand[]) => void;
 
 /** The show on disk. One command is one transaction. */
 export class Store {
@@ -303,7 +307,7 @@ export class Store {
   /** Builds the one guests' queue of this store. `install` must be done when it returns. */
   openRemoteQueue<Queue>(
     build: (store: GuestQueueStore) => Queue,
-    install: (state: ShowState) => void,
+    install: InstallShow,
     onAuthorityFailure: () => void,
   ): Queue {
     this.assertRemoteQueueAvailable();
@@ -315,8 +319,8 @@ export class Store {
     const queue = build({
       db: this.#db,
       show: this.#show,
-      committed(state) {
-        if (quietly(() => install(state))) return;
+      committed(state, commands) {
+        if (quietly(() => install(state, commands))) return;
         fail();
         throw new UncertainCommit(null);
       },

@@ -1,0 +1,10 @@
+import { hash, randomBytes } from 'node:crypto';
+
+export function newSecret(): string {
+  return randomBytes(32).toString('base64url');
+}
+
+/** What is kept of a secret. */
+export function digestOf(text: string): string {
+  return hash('sha256', text);
+}

@@ -39,6 +39,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   exports: WHOLE_FILE_MS,
   desktopUpdates: 5_000,
   audienceOutput: 'nothing to end',
+  remoteAuthority: 'nothing to end',
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
   temporaryMedia: 'nothing to end',

@@ -14,6 +14,7 @@ import { createTrackAdjustments, type TrackAdjustments } from './playback/track-
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
+import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
@@ -59,6 +60,7 @@ interface BuiltServices extends PlaybackServices {
   showReports: ShowReports;
   bumperMusic: BumperMusic;
   audienceOutput: AudienceOutput;
+  remoteAuthority: RemoteAuthority;
   singerScreens: SingerScreens;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
@@ -111,6 +113,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),
     audienceOutput: createAudienceOutput(running, services),
+    remoteAuthority: createRemoteAuthority(running, services),
     singerScreens: createSingerScreens(running),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),

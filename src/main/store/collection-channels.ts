@@ -24,7 +24,7 @@ export function serveCollections(channels: WindowChannels, running: Running): vo
   });
   channels.serve(collections.setMissingSongStatus, (id, expected, next) => {
     const isChanged = running.store.setMissingSongStatus(id, expected, next);
-    if (isChanged) publishMissingSongs(running);
+    if (isChanged) tellOfMissingSongs(running);
     return isChanged;
   });
 }
@@ -32,10 +32,10 @@ export function serveCollections(channels: WindowChannels, running: Running): vo
 /** Somebody looked for a song that isn't in the library. */
 export function addMissingSong(running: Running, song: MissingSongInput): void {
   running.store.addMissingSongRequest({ ...song, id: randomUUID(), createdAt: new Date().toISOString() });
-  publishMissingSongs(running);
+  tellOfMissingSongs(running);
 }
 
-function publishMissingSongs(running: Running): void {
+export function tellOfMissingSongs(running: Running): void {
   if (running.shuttingDown) return;
   running.tellHost(collections.onMissingSongRequests, running.store.missingSongRequests());
   running.tellHost(collections.onMissingSongReviews, running.store.missingSongReviews());

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
 import { isWholeNumber } from '../../../domain/show/field-checks.ts';
 import { singerInShow } from '../../../domain/show/singer-availability.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import { isSecret, isWireId } from '../../../remote/credentials.ts';
-import type { GuestAdmission, GuestSessionGrant, RemoteGuestEntry } from '../../../remote/guest-records.ts';
+import type { GuestAdmission, GuestSessionGrant } from '../../../remote/guest-records.ts';
 import { isGuestName, MAX_GUEST_NAME } from '../../../remote/guest-text.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { type AuthenticatedGuest, guestDenied } from './guest-access.ts';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { DatabaseSync, SQLOutputValue, SQLTagStore } from 'node:sqlite';
-import type { RemoteGuestEntry } from '../../../remote/guest-records.ts';
+import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
 import { numberOf, textOf } from '../../store/row-values.ts';
 import type { AuthenticatedGuest } from './guest-access.ts';
 
@@ -37,7 +37,8 @@ export class GuestRegister {
   }
 
   invite(tokenHash: string, { showId, scope }: RoomNow, expires: number): void {
-    this.#sql.run`INSERT INTO remote_invitations (token_hash, show_id, expires) VALUES (${tokenHash}, ${showId}, ${expires})`;
+    this.#sql
+      .run`INSERT INTO remote_invitations (token_hash, show_id, expires) VALUES (${tokenHash}, ${showId}, ${expires})`;
     if (scope !== '') this.#sql.run`INSERT INTO remote_invitation_scopes VALUES (${tokenHash}, ${scope})`;
   }
 

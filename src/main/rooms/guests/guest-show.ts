@@ -1,5 +1,5 @@
-import type { CommandOutcome, ShowState } from '../../../domain/show/state.ts';
 import type { LocalRecordingLookup, ShowCommand } from '../../../domain/show/commands.ts';
+import type { CommandOutcome, ShowState } from '../../../domain/show/state.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import { applyCommands, type GivenCommand } from '../../show/apply-commands.ts';

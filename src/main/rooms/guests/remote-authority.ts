@@ -1,4 +1,7 @@
-import type { RemoteQueue } from './remote-queue.ts';
+import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
+import { tellOfMissingSongs } from '../../store/collection-channels.ts';
+import { createRemoteQueue, type GuestReading, type RemoteQueue } from './remote-queue.ts';
 
 /** Gives the rooms the one queue of their guests. */
 export interface RemoteAuthority {
@@ -9,4 +12,56 @@ export interface RemoteAuthority {
    * already. It has to cut its room off before anything else. Gives what takes it back.
    */
   onFailure(callback: () => void): () => void;
+}
+
+export function createRemoteAuthority(
+  running: Running,
+  services: Uses<'audienceOutput' | 'songSources'>,
+): RemoteAuthority {
+  let queue: RemoteQueue | null = null;
+  let hasFailed = false;
+  const rooms = new Set<() => void>();
+
+  const tell = (room: () => void) => {
+    try {
+      room();
+    } catch (error) {
+      running.reportFault(error);
+    }
+  };
+  const fail = () => {
+    hasFailed = true;
+    for (const room of [...rooms]) tell(room);
+  };
+
+  return {
+    getAuthority() {
+      running.store.assertRemoteQueueAvailable();
+      queue ??= running.store.openRemoteQueue(
+        (store) =>
+          createRemoteQueue(
+            store,
+            running,
+            {
+              songs: { sources: () => ['local'], resolve: () => null },
+              localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
+              audience: services.audienceOutput,
+              missingSongAdded: () => tell(() => tellOfMissingSongs(running)),
+            },
+            () => ({}) as GuestReading,
+          ),
+        running.install,
+        fail,
+      );
+      return queue;
+    },
+    onFailure(callback) {
+      if (hasFailed) {
+        tell(callback);
+        return () => {};
+      }
+      rooms.add(callback);
+      return () => void rooms.delete(callback);
+    },
+  };
 }

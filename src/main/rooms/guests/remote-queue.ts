@@ -1,11 +1,12 @@
-import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
-import type {
-  GuestAdmission,
-  GuestCatalogPage,
-  GuestOutcome,
-  GuestSessionGrant,
-  GuestSnapshot,
-} from '../../../remote/guest-records.ts';
+import type { GuestCatalogPage, GuestSnapshot } from '../../../remote/guest-records.ts';
+import type { Running } from '../../running.ts';
+import type { GuestQueueStore } from '../../store/store.ts';
+import type { GuestAccess } from './guest-access.ts';
+import { GuestAdmissions } from './guest-admissions.ts';
+import { type GuestCommandPorts, GuestCommands } from './guest-commands.ts';
+import { GuestReceipts } from './guest-receipts.ts';
+import { GuestRegister } from './guest-register.ts';
+import { GuestShow } from './guest-show.ts';
 
 /**
  * The one place where guests change the show. Its rooms are told apart by their scope, '' for the one in the local network.
@@ -15,38 +16,6 @@ export interface RemoteQueue {
   readonly admissions: GuestAdmissions;
   readonly commands: GuestCommands;
   readonly reading: GuestReading;
-}
-
-/** Who may take part. */
-export interface GuestAdmissions {
-  /** The scope of a new room that guests reach over the internet. */
-  beginRelayScope(): string;
-  createInvitation(ttlMs: number, scope: string): string;
-  revokeInvitations(scope: string): void;
-  listGuests(scope: string): readonly RemoteGuestEntry[];
-  revokeGuest(singerId: unknown, scope: string): void;
-  closeRoom(scope: string): void;
-  admissionInfo(invitation: unknown, scope: string): GuestAdmission;
-  join(
-    invitation: unknown,
-    joinId: unknown,
-    resumeSecret: unknown,
-    name: unknown,
-    expectedRevision: unknown,
-    scope: string,
-  ): GuestSessionGrant;
-  resume(resumeSecret: unknown, scope: string): GuestSessionGrant;
-}
-
-/** What guests do to the show. Each command works once, and whoever repeats it gets the first answer. */
-export interface GuestCommands {
-  outcome(session: unknown, commandId: unknown, scope: string): GuestOutcome | null;
-  submit(session: unknown, command: unknown, scope: string): GuestOutcome;
-  withdraw(session: unknown, command: unknown, scope: string): GuestOutcome;
-  setAvailability(session: unknown, command: unknown, scope: string): GuestOutcome;
-  submitMissing(session: unknown, command: unknown, scope: string): GuestOutcome;
-  applaud(session: unknown, command: unknown, scope: string): Promise<GuestOutcome>;
-  submitPhoto(session: unknown, command: unknown, scope: string): Promise<GuestOutcome>;
 }
 
 /** What guests see. */
@@ -60,4 +29,25 @@ export interface GuestReading {
     query: unknown,
     scope: string,
   ): Promise<GuestCatalogPage>;
+}
+
+export function createRemoteQueue(
+  store: GuestQueueStore,
+  running: Pick<Running, 'settings' | 'store'>,
+  ports: Omit<GuestCommandPorts, 'access'>,
+  read: (access: GuestAccess) => GuestReading,
+): RemoteQueue {
+  const show = new GuestShow(store, running);
+  const admissions = new GuestAdmissions(show, new GuestRegister(store.db));
+  const access: GuestAccess = {
+    authenticate: (session, scope) => admissions.authenticate(session, scope),
+    state: () => show.read(),
+    settings: () => running.settings,
+    now: Date.now,
+  };
+  return {
+    admissions,
+    commands: new GuestCommands(show, new GuestReceipts(store.db), { ...ports, access }),
+    reading: read(access),
+  };
 }

@@ -14,6 +14,7 @@ import { createTrackAdjustments, type TrackAdjustments } from './playback/track-
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
+import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
@@ -113,7 +114,11 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),
     audienceOutput: createAudienceOutput(running, services),
-    remoteAuthority: createRemoteAuthority(running, services),
+    remoteAuthority: createRemoteAuthority(
+      running,
+      services,
+      absentGuestProviders(() => running.settings),
+    ),
     singerScreens: createSingerScreens(running),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),

@@ -3,6 +3,8 @@ export interface VideoDownloads {
   /** Follows the queue and the preferences. */
   syncQueued(): void;
   syncBulk(): void;
+  /** Of the songs in the queue whose video isn't here yet. */
+  readonly preparingVersionIds: ReadonlySet<string>;
   readonly cacheFolder: string;
   /** Asks the host what becomes of the videos that were downloaded ahead. */
   reviewCache(folder: string): Promise<void>;
@@ -13,6 +15,7 @@ export interface VideoDownloads {
 export const absentVideoDownloads: VideoDownloads = {
   syncQueued() {},
   syncBulk() {},
+  preparingVersionIds: new Set(),
   cacheFolder: '',
   async reviewCache() {},
   async shutdown() {},

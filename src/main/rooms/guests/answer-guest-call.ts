@@ -1,5 +1,8 @@
+import { reportFault } from '../../../platform/faults.ts';
 import type { GuestOperation } from '../../../remote/guest-operations.ts';
 import { isWellFormedCall } from '../../../remote/guest-operations.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { guestDenied } from './guest-access.ts';
 import { type GuestAuthority, JoinRevisionConflict } from './guest-authority.ts';
 
 /** One question of a phone, whatever way it came. `payload` and `session` are unparsed. */
@@ -25,7 +28,9 @@ export async function answerGuestCall(authority: GuestAuthority, call: GuestCall
   try {
     return { status: 200, body: await ask(authority, operation, payload, session) };
   } catch (error) {
-    return error instanceof JoinRevisionConflict && operation === 'join' ? CONFLICT : REFUSED;
+    if (error instanceof JoinRevisionConflict && operation === 'join') return CONFLICT;
+    if (!(error instanceof Refusal)) reportFault(error);
+    return REFUSED;
   }
 }
 
@@ -68,7 +73,7 @@ function ask(authority: GuestAuthority, operation: GuestOperation, payload: Payl
 }
 
 function askCatalog(authority: GuestAuthority, { offset, limit, query = '' }: Payload, session: string | null) {
-  if (typeof query !== 'string') throw new TypeError('A query is text.');
+  if (typeof query !== 'string') throw guestDenied();
   return query === ''
     ? authority.catalog(session, offset, limit, query)
     : authority.searchCatalog(session, offset, limit, query);

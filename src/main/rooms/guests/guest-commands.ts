@@ -1,10 +1,8 @@
-import type { Settings } from '../../../domain/settings/settings.ts';
 import { blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import type { CommandActor, LocalRecordingLookup, ShowCommand } from '../../../domain/show/commands.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
 import { recordSuggestion } from '../../../domain/show/points/record-points.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
-import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { normalizeMissingRequest } from '../../../domain/songs/missing-song.ts';
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
 import { isWireId } from '../../../remote/credentials.ts';
@@ -26,22 +24,11 @@ import {
 import { fingerprintOf, forPhones, type GuestReceipts } from './guest-receipts.ts';
 import { digestOf } from './guest-secrets.ts';
 import { type GuestChange, type GuestShow, withoutChange } from './guest-show.ts';
-
-/** Songs of other sources that guests can find and ask for. */
-export interface OfferedSongs {
-  sources(): readonly VersionSourceId[];
-  /** `id`: of a result that this guest was given. Null: it no longer counts, or never did. */
-  resolve(
-    id: string,
-    guestId: string,
-    state: ShowState,
-    settings: Settings,
-  ): { readonly version: LibraryVersion; readonly existing: boolean } | null;
-}
+import type { RemoteCatalog } from './remote-catalog.ts';
 
 export interface GuestCommandPorts {
   readonly access: GuestAccess;
-  readonly songs: OfferedSongs;
+  readonly songs: Pick<RemoteCatalog, 'sources' | 'resolve'>;
   readonly localRecordingFor: LocalRecordingLookup;
   readonly audience: Pick<AudienceOutput, 'requestApplause' | 'requestPhoto'>;
   /** The host's list of missing songs grew. */

@@ -15,7 +15,7 @@ let invitation: string;
 let guestsChanged: ReturnType<typeof vi.fn<() => void>>;
 
 beforeEach(() => {
-  trial = guestsTrial();
+  trial = guestsTrial(SHOW, null);
   guestsChanged = vi.fn<() => void>();
   openRoom();
 });

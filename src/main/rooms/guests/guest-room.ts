@@ -88,15 +88,15 @@ export class GuestRoom implements GuestAuthority {
   }
 
   snapshot(session: unknown) {
-    return this.#open().reading.snapshot(session, this.#scope);
+    return this.#open().snapshots.snapshot(session, this.#scope);
   }
 
   catalog(session: unknown, offset: unknown, limit: unknown, query: unknown) {
-    return this.#open().reading.catalog(session, offset, limit, query, this.#scope);
+    return this.#open().catalog.catalog(session, offset, limit, query, this.#scope);
   }
 
   async searchCatalog(session: unknown, offset: unknown, limit: unknown, query: unknown) {
-    return this.#stillOpen(this.#open().reading.searchCatalog(session, offset, limit, query, this.#scope));
+    return this.#stillOpen(this.#open().catalog.searchCatalog(session, offset, limit, query, this.#scope));
   }
 
   outcome(session: unknown, commandId: unknown) {

@@ -7,6 +7,7 @@ import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import { migrateShowSchema } from '../../store/migration.ts';
 import { Store } from '../../store/store.ts';
 import type { GuestAuthority } from './guest-authority.ts';
+import { absentGuestProviders, type GuestProviderCatalog } from './guest-providers.ts';
 import { newSecret } from './guest-secrets.ts';
 import { createRemoteAuthority } from './remote-authority.ts';
 
@@ -26,7 +27,7 @@ export const SHOW: ShowState = {
 };
 
 /** The main process with a show that guests can join. */
-export function guestsTrial(show: ShowState = SHOW): GuestsTrial {
+export function guestsTrial(show: ShowState, providers: GuestProviderCatalog | null): GuestsTrial {
   const trial = runningTrial();
   const { running, parts, services } = trial;
   const open = () => {
@@ -34,7 +35,11 @@ export function guestsTrial(show: ShowState = SHOW): GuestsTrial {
     migrateShowSchema(db);
     parts.store?.close();
     parts.store = new Store(db);
-    services.remoteAuthority = createRemoteAuthority(running, services);
+    services.remoteAuthority = createRemoteAuthority(
+      running,
+      services,
+      providers ?? absentGuestProviders(() => running.settings),
+    );
     return db;
   };
   const guests: GuestsTrial = {

@@ -1,7 +1,6 @@
 import type { Running } from '../../running.ts';
-import type { Uses } from '../../services.ts';
-import { tellOfMissingSongs } from '../../store/collection-channels.ts';
-import { createRemoteQueue, type GuestReading, type RemoteQueue } from './remote-queue.ts';
+import type { GuestProviderCatalog } from './guest-providers.ts';
+import { createRemoteQueue, type GuestServices, type RemoteQueue } from './remote-queue.ts';
 
 /** Gives the rooms the one queue of their guests. */
 export interface RemoteAuthority {
@@ -16,7 +15,8 @@ export interface RemoteAuthority {
 
 export function createRemoteAuthority(
   running: Running,
-  services: Uses<'audienceOutput' | 'songSources'>,
+  services: GuestServices,
+  providers: GuestProviderCatalog,
 ): RemoteAuthority {
   let queue: RemoteQueue | null = null;
   let hasFailed = false;
@@ -38,18 +38,7 @@ export function createRemoteAuthority(
     getAuthority() {
       running.store.assertRemoteQueueAvailable();
       queue ??= running.store.openRemoteQueue(
-        (store) =>
-          createRemoteQueue(
-            store,
-            running,
-            {
-              songs: { sources: () => ['local'], resolve: () => null },
-              localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
-              audience: services.audienceOutput,
-              missingSongAdded: () => tell(() => tellOfMissingSongs(running)),
-            },
-            () => ({}) as GuestReading,
-          ),
+        (store) => createRemoteQueue(store, running, services, providers),
         running.install,
         fail,
       );

@@ -1,41 +1,37 @@
-import type { GuestCatalogPage, GuestSnapshot } from '../../../remote/guest-records.ts';
 import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
+import { tellOfMissingSongs } from '../../store/collection-channels.ts';
 import type { GuestQueueStore } from '../../store/store.ts';
+import { fulfilledSuggestions } from './fulfilled-suggestions.ts';
 import type { GuestAccess } from './guest-access.ts';
 import { GuestAdmissions } from './guest-admissions.ts';
-import { type GuestCommandPorts, GuestCommands } from './guest-commands.ts';
+import { GuestCatalog } from './guest-catalog.ts';
+import { GuestCommands } from './guest-commands.ts';
+import type { GuestProviderCatalog } from './guest-providers.ts';
 import { GuestReceipts } from './guest-receipts.ts';
 import { GuestRegister } from './guest-register.ts';
 import { GuestShow } from './guest-show.ts';
+import { GuestSnapshots } from './guest-snapshots.ts';
+import { RemoteCatalog } from './remote-catalog.ts';
 
 /**
- * The one place where guests change the show. Its rooms are told apart by their scope, '' for the one in the local network.
+ * All that guests see and do, for every room. Its rooms are told apart by their scope, '' for the one in the local network.
  * Nobody else needs it: a room works through its `GuestRoom`.
  */
 export interface RemoteQueue {
   readonly admissions: GuestAdmissions;
   readonly commands: GuestCommands;
-  readonly reading: GuestReading;
+  readonly catalog: GuestCatalog;
+  readonly snapshots: GuestSnapshots;
 }
 
-/** What guests see. */
-export interface GuestReading {
-  snapshot(session: unknown, scope: string): GuestSnapshot;
-  catalog(session: unknown, offset: unknown, limit: unknown, query: unknown, scope: string): GuestCatalogPage;
-  searchCatalog(
-    session: unknown,
-    offset: unknown,
-    limit: unknown,
-    query: unknown,
-    scope: string,
-  ): Promise<GuestCatalogPage>;
-}
+export type GuestServices = Uses<'audienceOutput' | 'songSources' | 'playbackTimeline' | 'videoDownloads'>;
 
 export function createRemoteQueue(
   store: GuestQueueStore,
-  running: Pick<Running, 'settings' | 'store'>,
-  ports: Omit<GuestCommandPorts, 'access'>,
-  read: (access: GuestAccess) => GuestReading,
+  running: Running,
+  services: GuestServices,
+  providers: GuestProviderCatalog,
 ): RemoteQueue {
   const show = new GuestShow(store, running);
   const admissions = new GuestAdmissions(show, new GuestRegister(store.db));
@@ -45,9 +41,33 @@ export function createRemoteQueue(
     settings: () => running.settings,
     now: Date.now,
   };
+  const songs = new RemoteCatalog(providers, access.now);
+  const catalog = new GuestCatalog(access, songs);
   return {
     admissions,
-    commands: new GuestCommands(show, new GuestReceipts(store.db), { ...ports, access }),
-    reading: read(access),
+    commands: new GuestCommands(show, new GuestReceipts(store.db), {
+      access,
+      songs,
+      localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
+      audience: services.audienceOutput,
+      missingSongAdded() {
+        try {
+          tellOfMissingSongs(running);
+        } catch (error) {
+          running.reportFault(error);
+        }
+      },
+    }),
+    catalog,
+    snapshots: new GuestSnapshots({
+      access,
+      catalog,
+      telemetry: () => ({
+        timeline: services.playbackTimeline.snapshot(),
+        applause: services.audienceOutput.stageApplause,
+        preparingVersionIds: services.videoDownloads.preparingVersionIds,
+      }),
+      fulfilled: fulfilledSuggestions(store.db),
+    }),
   };
 }

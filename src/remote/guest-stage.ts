@@ -11,8 +11,8 @@ export const MAX_GUEST_FULFILLMENTS = 20;
 export const MAX_SONG_SECONDS = 86_400;
 /** Two names and " & " between them. */
 const MAX_SINGERS_TEXT = 2 * MAX_GUEST_NAME + 3;
-const MAX_SUGGESTION_ID = 100;
-const MAX_SUGGESTION_TITLE = 200;
+export const MAX_SUGGESTION_ID = 100;
+export const MAX_SUGGESTION_TITLE = 200;
 
 const PROVIDERS: Readonly<Partial<Record<SourceId, string>>> = {
   karaokenerds: 'youtube',

@@ -19,9 +19,9 @@ export function isGuestName(value: unknown, most: number): value is string {
 
 /** The text as near to itself as phones accept it. */
 export function guestText(text: string, most: number): string {
-  const clean = text.replace(UNFIT_RUNS, ' ').trim();
+  const clean = text.replace(UNFIT_RUNS, ' ').trim().slice(0, most);
   // No half of a character that takes two units.
-  return clean.slice(0, most).replace(/[\ud800-\udbff]$/, '');
+  return clean.replace(/[\ud800-\udbff]$/, '').trimEnd();
 }
 
 /** What is looked for in a list of songs. Empty: all of them. */

@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { MAX_GUEST_FULFILLMENTS } from '../../../remote/guest-stage.ts';
+import { MAX_GUEST_FULFILLMENTS, MAX_SUGGESTION_ID, MAX_SUGGESTION_TITLE } from '../../../remote/guest-stage.ts';
+import { isGuestName } from '../../../remote/guest-text.ts';
 import { textOf } from '../../store/row-values.ts';
 import type { AuthenticatedGuest } from './guest-access.ts';
 
@@ -19,5 +20,8 @@ export function fulfilledSuggestions(db: DatabaseSync): (guest: AuthenticatedGue
       ORDER BY review.updated_at DESC, request.id LIMIT ${MAX_GUEST_FULFILLMENTS}`,
   );
   return ({ id, singerId, showId }) =>
-    latest.all(id, singerId, showId).map((row) => ({ id: textOf(row.id), title: textOf(row.title) }));
+    latest
+      .all(id, singerId, showId)
+      .map((row) => ({ id: textOf(row.id), title: textOf(row.title) }))
+      .filter((song) => isGuestName(song.id, MAX_SUGGESTION_ID) && isGuestName(song.title, MAX_SUGGESTION_TITLE));
 }

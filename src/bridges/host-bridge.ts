@@ -6,6 +6,7 @@ import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
 import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
+import { localShowPresence } from './local-show-presence.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
 import type { Bridge } from './members.ts';
@@ -39,6 +40,7 @@ export const hostBridge = {
   ...singerPreview,
   ...singerScreens,
   ...lanRoom,
+  ...localShowPresence,
   ...desktopUpdates,
 };
 

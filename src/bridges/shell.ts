@@ -9,6 +9,8 @@ export interface HostSettingsReply {
   /** The settings file didn't exist when the application started, and nothing was saved since. */
   readonly created: boolean;
   readonly systemPrefersDark: boolean;
+  /** Where the rooms of the internet meet. Null: this build has no relay, and whatever needs one stays away. */
+  readonly relayOrigin: string | null;
 }
 
 /** What the host window tells of itself, so that the menu enables what would work now. */

@@ -18,8 +18,8 @@ import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
-import { absentLocalShowPresence, type LocalShowPresence } from './rooms/local-show-presence.ts';
 import { createSingerScreens, type SingerScreens } from './rooms/mirror/singer-screens.ts';
+import { createLocalShowPresence, type LocalShowPresence } from './rooms/presence/local-show-presence.ts';
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
 import type { Running } from './running.ts';
 import { type ConfigurationTransfer, createConfigurationTransfer } from './sessions/configuration-transfer.ts';
@@ -63,6 +63,7 @@ interface BuiltServices extends PlaybackServices {
   audienceOutput: AudienceOutput;
   remoteAuthority: RemoteAuthority;
   singerScreens: SingerScreens;
+  localShowPresence: LocalShowPresence;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -73,7 +74,6 @@ interface BuiltServices extends PlaybackServices {
 interface AbsentServices {
   internetRoom: InternetRoom;
   lanRoom: LanRoom;
-  localShowPresence: LocalShowPresence;
   remoteController: RemoteController;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
@@ -87,7 +87,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const absent: AbsentServices = {
     internetRoom: absentInternetRoom,
     lanRoom: absentLanRoom,
-    localShowPresence: absentLocalShowPresence,
     remoteController: absentRemoteController,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
@@ -120,6 +119,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
       absentGuestProviders(() => running.settings),
     ),
     singerScreens: createSingerScreens(running),
+    localShowPresence: createLocalShowPresence(running, underWay),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

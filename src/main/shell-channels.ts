@@ -36,6 +36,7 @@ export function serveShell(channels: WindowChannels, running: Running, ports: Sh
     path: preferences.path,
     created: preferences.created,
     systemPrefersDark: desktop.colourScheme.prefersDark,
+    relayOrigin: running.deployment.relayOrigin,
   }));
   channels.serve(shell.saveSettings, (patch) =>
     settingsUpdates.run(() => ports.applyPreferences(applySettingsPatch(running.settings, patch), null)),

@@ -29,6 +29,7 @@ import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
 import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
+import { serveLocalShowPresence } from './rooms/presence/presence-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
@@ -64,14 +65,18 @@ export async function startShow(
   mkdirSync(profileFolder, { recursive: true });
   removeUnfinishedFiles(profileFolder);
   for (const name of ['', 'show-restore-backups', 'show-upgrade-backups']) removeLeftFolders(inProfile(name));
-  // Remote controller, presence, key and tempo.
+  // Remote controller, key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
   parts.preferences = openPreferences(inProfile('settings.json'), localControlDefault(facts), facts.packaged);
 
   // The show is read while the browser comes up. When one of them fails, the start waits for the other before it says so.
-  const steps = [showSplash(desktop, running, parts, entrance), openShow(running, parts, services)];
+  const steps = [
+    showSplash(desktop, running, parts, entrance),
+    openShow(running, parts, services),
+    services.localShowPresence.open(),
+  ];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
 
@@ -178,6 +183,7 @@ async function buildShell(
   services.desktopUpdates.open();
   const channels = createWindowChannels(running);
   serveSingerScreens(channels, services);
+  serveLocalShowPresence(channels, services);
   await services.singerScreens.open();
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);

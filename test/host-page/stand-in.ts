@@ -4,6 +4,7 @@ import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
+import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
@@ -94,7 +95,13 @@ answer(shell.toggleHostFullscreen, () => {});
 answer(shell.toggleDisplayFullscreen, () => {
   throw new Error('Open the singer display first.');
 });
-answer(shell.getSettings, () => ({ settings, path: '/settings.json', created: false, systemPrefersDark: true }));
+answer(shell.getSettings, () => ({
+  settings,
+  path: '/settings.json',
+  created: false,
+  systemPrefersDark: true,
+  relayOrigin: 'https://rooms.example',
+}));
 answer(shell.saveSettings, (patch) => takeSettings(applySettingsPatch(settings, patch)));
 answer(shell.cycleAccentColor, () => {
   const accentColor = nextAccentColor(settings.accentColor);
@@ -115,6 +122,14 @@ answer(shell.chooseDisplayLogo, () => {
   takeLogo(`data:image/svg+xml,${encodeURIComponent(picture)}`);
   return true;
 });
+
+let sharesActivity = false;
+answer(localShowPresence.localShowPresence.get, () => sharesActivity);
+answer(localShowPresence.localShowPresence.set, (enabled) => {
+  sharesActivity = enabled;
+  return enabled;
+});
+answer(localShowPresence.showAnalyticsDocumentation, () => {});
 
 answer(desktopUpdates.desktopUpdateStatus, () => ({
   phase: 'unavailable' as const,

@@ -24,13 +24,16 @@ export interface PlaybackTimeline {
 
 export function createPlaybackTimeline(
   running: Running,
-  services: Uses<'showReports' | 'underWay'>,
+  services: Uses<'localShowPresence' | 'showReports' | 'underWay'>,
   song: ActiveSong,
 ): PlaybackTimeline {
   const seeks = createDisplaySeeks(running);
   const publish = () => {
     const current = snapshot();
-    if (current.seeking || running.state.playback?.status !== 'playing') services.showReports.resetObservation();
+    if (current.seeking || running.state.playback?.status !== 'playing') {
+      services.localShowPresence.resetObservation();
+      services.showReports.resetObservation();
+    }
     running.tellHost(playback.onTimeline, current);
   };
   const timeline = createSongTimeline({
@@ -67,7 +70,9 @@ export function createPlaybackTimeline(
       snapshot();
       if (!timeline.report(event)) return;
       publish();
-      services.showReports.observe(timeline.snapshot().position);
+      const { position } = timeline.snapshot();
+      services.localShowPresence.observe(position);
+      services.showReports.observe(position);
     },
     playerSought: seeks.answer,
     outputLost() {

@@ -23,7 +23,10 @@ const NOT_OPENED: Readonly<Record<string, string>> = {
   failed: 'Check that the session is accessible, then open it again.',
 };
 
-export function createSessionFiles(running: Running, services: Uses<'showReports' | 'underWay'>): SessionFiles {
+export function createSessionFiles(
+  running: Running,
+  services: Uses<'localShowPresence' | 'showReports' | 'underWay'>,
+): SessionFiles {
   const { reportFault } = running;
   const backup = new SessionBackup({
     async choose() {

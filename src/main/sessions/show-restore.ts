@@ -13,12 +13,16 @@ const STOPPED = 'Show restore stopped';
 /** Lets the host load a session. The current show is replaced when everything has ended, and the application starts anew. */
 export class ShowRestore {
   readonly #running: Running;
-  readonly #services: Uses<'showReports' | 'underWay'>;
+  readonly #services: Uses<'localShowPresence' | 'showReports' | 'underWay'>;
   readonly #isBlocked: () => boolean;
   #choice: Promise<unknown> = Promise.resolve();
 
   /** `isBlocked`: something goes on that a restore would interrupt. */
-  constructor(running: Running, services: Uses<'showReports' | 'underWay'>, isBlocked: () => boolean) {
+  constructor(
+    running: Running,
+    services: Uses<'localShowPresence' | 'showReports' | 'underWay'>,
+    isBlocked: () => boolean,
+  ) {
     this.#running = running;
     this.#services = services;
     this.#isBlocked = isBlocked;
@@ -92,6 +96,7 @@ export class ShowRestore {
   }
 
   #restart(staged: StagedRestore): void {
+    this.#services.localShowPresence.stopShow();
     this.#services.showReports.finish();
     const restart: Restart = {
       arguments: restartArguments(this.#running.application.facts, true),

@@ -16,7 +16,7 @@ afterAll(trial.close);
 const menu: MenuItem[] = [];
 trial.parts.desktop = { setMenu: (items) => void menu.push(...items) } as Partial<Desktop> as Desktop;
 createApplicationMenu(trial.running, trial.services, 'https://releases.example/melvane/', () => {}).refresh();
-const sections = preferenceSections(createAnsweredBridge(hostBridge).members as PageBridge);
+const sections = preferenceSections(createAnsweredBridge(hostBridge).members as PageBridge, 'https://rooms.example');
 
 const withoutEntities = (html: string) => html.replaceAll('&amp;', '&');
 const sources = Object.values(

@@ -2,6 +2,7 @@ import cdgImport from './topics/cdg-import.html?raw';
 import hostWorkspace from './topics/host-workspace.html?raw';
 import importJobs from './topics/import-jobs.html?raw';
 import installation from './topics/installation.html?raw';
+import internetSessions from './topics/internet-sessions.html?raw';
 import keyboardShortcuts from './topics/keyboard-shortcuts.html?raw';
 import metadataTemplates from './topics/metadata-templates.html?raw';
 import overview from './topics/overview.html?raw';
@@ -27,6 +28,7 @@ export const DOCUMENTATION_TOPICS: readonly [DocumentationTopic, ...Documentatio
   topic('cdg-import', 'CD+G and LRC Imports', cdgImport),
   topic('metadata-templates', 'Filename Metadata Templates', metadataTemplates),
   topic('show-database-safety', 'Show Backups', showDatabaseSafety),
+  topic('internet-sessions', 'Internet Sessions', internetSessions),
 ];
 
 /** Every heading can be linked to as "#TOPIC/HEADING" and takes the focus there. */

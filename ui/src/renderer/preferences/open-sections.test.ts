@@ -4,7 +4,7 @@ import { openAfterClick, openAfterSearch, sectionAt } from './open-sections.ts';
 import { preferenceSections } from './preference-sections.ts';
 import { preferenceSearchTerms } from './preferences-search.ts';
 
-const sections = preferenceSections(startHost().bridge);
+const sections = preferenceSections(startHost().bridge, 'https://rooms.example');
 
 test.each([
   ['font', ['appearance']],

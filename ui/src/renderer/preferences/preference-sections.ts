@@ -12,6 +12,7 @@ import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
+import { ShowPresenceSetting } from './show-presence-setting.tsx';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
 
 export interface PreferenceTopic {
@@ -30,14 +31,14 @@ export interface PreferenceSection {
   readonly topics: readonly PreferenceTopic[];
 }
 
-/** What the application can do by now, in order. */
-export function preferenceSections(bridge: PageBridge): readonly PreferenceSection[] {
-  return allSections(bridge)
+/** What the application can do by now, in order. `relayOrigin`: null where there is no relay. */
+export function preferenceSections(bridge: PageBridge, relayOrigin: string | null): readonly PreferenceSection[] {
+  return allSections(bridge, relayOrigin !== null)
     .map((section) => ({ ...section, topics: section.topics.filter(({ Controls }) => Controls) }))
     .filter(({ topics }) => topics.length > 0);
 }
 
-const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
+const allSections = (bridge: PageBridge, hasRelay: boolean): readonly PreferenceSection[] => [
   {
     id: 'appearance',
     title: 'Appearance',
@@ -185,7 +186,7 @@ const allSections = (bridge: PageBridge): readonly PreferenceSection[] => [
         id: 'analytics',
         title: 'Analytics',
         keywords: 'local show activity share report privacy consent telemetry private dashboard',
-        Controls: null,
+        Controls: hasRelay ? ShowPresenceSetting : null,
       },
     ],
   },

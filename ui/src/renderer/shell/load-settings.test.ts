@@ -4,7 +4,13 @@ import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settin
 import { startHost } from '../host.fixture.ts';
 import { loadSettings } from './load-settings.ts';
 
-const REPLY = { settings: DEFAULT_SETTINGS, path: '/settings.json', created: false, systemPrefersDark: false };
+const REPLY = {
+  settings: DEFAULT_SETTINGS,
+  path: '/settings.json',
+  created: false,
+  systemPrefersDark: false,
+  relayOrigin: null,
+};
 
 function startLoading(formerTheme: string | null) {
   vi.stubGlobal('localStorage', { getItem: (key: string) => (key === 'qmr-theme' ? formerTheme : null) });

@@ -13,6 +13,8 @@ export interface ShellState {
   /** Empty until the settings are loaded. */
   readonly settingsPath: string;
   readonly systemPrefersDark: boolean;
+  /** Null: whatever needs the relay of the internet rooms stays away. */
+  readonly relayOrigin: string | null;
   readonly shortcuts: ShortcutMap;
   readonly shortcutsPath: string;
   /** Of the application; empty until it is known. */
@@ -38,6 +40,7 @@ export const INITIAL_SHELL_STATE: ShellState = {
   settings: DEFAULT_SETTINGS,
   settingsPath: '',
   systemPrefersDark: true,
+  relayOrigin: null,
   shortcuts: DEFAULT_SHORTCUTS,
   shortcutsPath: '',
   version: '',

@@ -1,0 +1,12 @@
+import { localShowPresence as members } from '../../../bridges/local-show-presence.ts';
+import type { Uses } from '../../services.ts';
+import type { WindowChannels } from '../../window-channels.ts';
+
+export function serveLocalShowPresence(
+  channels: WindowChannels,
+  { localShowPresence, documentation }: Uses<'documentation' | 'localShowPresence'>,
+): void {
+  channels.serve(members.localShowPresence.get, localShowPresence.consent);
+  channels.serve(members.localShowPresence.set, localShowPresence.setConsent);
+  channels.serve(members.showAnalyticsDocumentation, () => documentation.open('internet-sessions/analytics'));
+}

@@ -30,6 +30,8 @@ const remote: UserConfig = {
   plugins: [react()],
   build: {
     minify: true,
+    // Guests' phones get no updates after some years.
+    target: ['safari13', 'chrome80'],
     // The policy of these pages lets nothing in that stands in a page or a style sheet.
     assetsInlineLimit: 0,
     modulePreload: false,

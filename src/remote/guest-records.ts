@@ -88,7 +88,7 @@ export interface GuestSnapshot {
   readonly sources?: readonly SourceId[];
   readonly requests: readonly GuestRequestRow[];
   readonly requestsTruncated: boolean;
-  readonly photoEnabled?: true;
+  readonly photoEnabled?: boolean;
   readonly applauseEnabled?: boolean;
   readonly applauseCredits?: number;
   readonly points?: number;

@@ -1,4 +1,26 @@
+import '../../tokens.css';
+import './page.css';
+import './regions.css';
+import './songs.css';
 import { createRoot } from 'react-dom/client';
+import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
+import { readInvitationFromHash } from './room/invitation.ts';
+import { createLanGuestTransport } from './room/lan-transport.ts';
+import { SingerClient } from './room/singer-client.ts';
+import { calmHastyHands } from './screens/hasty-hands.ts';
+import { RelaySessionGate } from './screens/relay-session-gate.tsx';
+import { SingerPage } from './screens/singer-page.tsx';
 
 const place = document.getElementById('root');
-if (place) createRoot(place).render(<h1>Tarnwick Karaoke</h1>);
+if (!place) throw new Error('The page has no root element.');
+calmHastyHands(document);
+
+// Only the relay serves pages at a room's code; a host in the venue's network has his at a name that no room can take.
+const code = /^\/([a-z0-9-]+)\/?$/.exec(location.pathname)?.[1];
+if (code !== undefined && validateSessionSlug(code) === null) {
+  createRoot(place).render(<RelaySessionGate code={code} />);
+} else {
+  const invitation = readInvitationFromHash(location, history);
+  const client = new SingerClient(createLanGuestTransport(location.origin), invitation);
+  createRoot(place).render(<SingerPage client={client} />);
+}

@@ -1,0 +1,47 @@
+import type { GuestOperation } from '../../../../../src/remote/guest-operations.ts';
+import type {
+  GuestAdmission,
+  GuestCatalogPage,
+  GuestOutcome,
+  GuestSessionGrant,
+  GuestSnapshot,
+} from '../../../../../src/remote/guest-records.ts';
+
+type AskingOperation = 'admission' | 'join' | 'resume' | 'snapshot' | 'catalog' | 'outcome';
+export type CommandOperation = Exclude<GuestOperation, AskingOperation>;
+
+export interface GuestReplies extends Readonly<Record<CommandOperation, GuestOutcome>> {
+  readonly admission: GuestAdmission;
+  readonly join: GuestSessionGrant;
+  readonly resume: GuestSessionGrant;
+  readonly snapshot: GuestSnapshot;
+  readonly catalog: GuestCatalogPage;
+  /** Null: the room knows no command of that id. */
+  readonly outcome: GuestOutcome | null;
+}
+
+/** Asks the room something, whatever way leads there. Any failure may also mean that only the answer was lost. */
+export type GuestTransport = <Operation extends GuestOperation>(
+  operation: Operation,
+  body: Readonly<Record<string, unknown>>,
+  session?: string,
+) => Promise<GuestReplies[Operation]>;
+
+/** The room refused to let a guest in because the show changed after it was asked for admission. */
+export class GuestJoinConflict extends Error {
+  override readonly name = 'GuestJoinConflict';
+}
+
+export const REQUEST_DEADLINE_MS = 20_000;
+
+/** To the page's own origin, without anything that the browser keeps. */
+export const ROOM_REQUEST = {
+  credentials: 'omit',
+  cache: 'no-store',
+  redirect: 'error',
+  referrerPolicy: 'strict-origin',
+} as const satisfies RequestInit;
+
+export function authorization(session: string | undefined): Readonly<Record<string, string>> {
+  return session === undefined ? {} : { Authorization: `Bearer ${session}` };
+}

@@ -1,0 +1,31 @@
+import { isRecord } from '../../../../../src/shared/record.ts';
+import {
+  authorization,
+  GuestJoinConflict,
+  type GuestTransport,
+  REQUEST_DEADLINE_MS,
+  ROOM_REQUEST,
+} from './guest-transport.ts';
+import { withRequestTimeout } from './request-timeout.ts';
+
+/** To the computer that served the page, over the venue's network. */
+export function createLanGuestTransport(origin: string): GuestTransport {
+  const address = new URL(origin);
+  if (address.protocol !== 'https:' || address.origin !== origin) throw new Error('A room is reached over HTTPS only.');
+  return (operation, body, session) =>
+    withRequestTimeout(async (signal) => {
+      const reply = await fetch(`${origin}/api/v1/${operation}`, {
+        ...ROOM_REQUEST,
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', ...authorization(session) },
+        body: JSON.stringify(body),
+        signal,
+      });
+      if (operation === 'join' && reply.status === 409) {
+        const refusal: unknown = await reply.json().catch(() => null);
+        if (isRecord(refusal) && refusal.error === 'REVISION_CONFLICT') throw new GuestJoinConflict();
+      }
+      if (!reply.ok) throw new Error(`The room answered with ${reply.status}.`);
+      return reply.json();
+    }, REQUEST_DEADLINE_MS);
+}

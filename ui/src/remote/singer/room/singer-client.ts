@@ -1,0 +1,281 @@
+import { isUpcoming } from '../../../../../src/domain/show/request-status.ts';
+import { SINGER_ON_HOLD } from '../../../../../src/domain/show/state.ts';
+import type { GuestOutcome, GuestSessionGrant } from '../../../../../src/remote/guest-records.ts';
+import { isRecord } from '../../../../../src/shared/record.ts';
+import { createLiveRecord, type LiveRecord } from '../../../components/live-record.ts';
+import { MOST_REPEATS, pauseBeforeRepeat } from './attempts.ts';
+import {
+  COMMAND_TEXTS,
+  cameTooLate,
+  commandFor,
+  type GuestWish,
+  isCommandOutcome,
+  type PendingCommand,
+} from './guest-commands.ts';
+import { randomGuestSecret } from './guest-secret.ts';
+import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
+import { ShowCopy } from './show-copy.ts';
+import { FIRST_VIEW, type SingerView } from './singer-view.ts';
+
+const MOST_NAME = 100;
+const MOST_SONG_TEXT = 200;
+const LONGEST_ABSENCE = 60;
+
+interface JoinAttempt {
+  readonly joinId: string;
+  readonly resumeSecret: string;
+  readonly name: string;
+  readonly expectedRevision: number;
+}
+
+/**
+ * The guest behind the open page. His credentials live only here, and are gone with the page. No operation fails: what
+ * goes wrong is said in the view. A command whose answer was lost is kept until the room has told what became of it.
+ */
+export class SingerClient {
+  readonly view: LiveRecord<SingerView> = createLiveRecord(FIRST_VIEW);
+  readonly #ask: GuestTransport;
+  readonly #show: ShowCopy;
+  #invitation: string;
+  #resumeSecret = '';
+  /** Its answer was lost: the room may have let the guest in. */
+  #joining: JoinAttempt | null = null;
+  #pending: PendingCommand | null = null;
+  #refresh: Promise<void> | null = null;
+
+  constructor(transport: GuestTransport, invitation: string) {
+    this.#ask = transport;
+    this.#show = new ShowCopy(transport, this.view);
+    this.#invitation = invitation;
+  }
+
+  async join(typed: string): Promise<void> {
+    const name = typed.trim();
+    if (this.view.current.busy || this.#show.guest) return;
+    if (name === '' || name.length > MOST_NAME) return this.#say('Enter a name of up to 100 characters.');
+    if (this.#joining && this.#joining.name !== name) {
+      return this.#say('Retry with the same name to recover your earlier join attempt.');
+    }
+    await this.#alone(async () => {
+      this.#say('');
+      try {
+        this.#show.guest = await this.#enter(name);
+      } catch (error) {
+        return this.view.change({ joinUncertain: this.#joining !== null, message: this.#reasonForStayingOut(error) });
+      }
+      this.view.change({ joined: true, joinUncertain: false });
+      await this.#load('Joined, but the show could not be loaded. Refresh to reconnect.');
+    });
+  }
+
+  async #enter(name: string): Promise<GuestSessionGrant> {
+    for (let repeat = 0; ; repeat += 1) {
+      this.#joining ??= {
+        joinId: randomGuestSecret(),
+        resumeSecret: randomGuestSecret(),
+        name,
+        expectedRevision: (await this.#ask('admission', { invitation: this.#invitation })).revision,
+      };
+      try {
+        const grant = await this.#ask('join', { invitation: this.#invitation, ...this.#joining });
+        if (!isGrant(grant)) throw new Error('The room gave no session.');
+        this.#resumeSecret = this.#joining.resumeSecret;
+        this.#joining = null;
+        this.#invitation = '';
+        return grant;
+      } catch (error) {
+        if (!(error instanceof GuestJoinConflict)) throw error;
+        this.#joining = null;
+        if (repeat === MOST_REPEATS) throw error;
+        await pauseBeforeRepeat(repeat);
+      }
+    }
+  }
+
+  #reasonForStayingOut(error: unknown): string {
+    if (error instanceof GuestJoinConflict) return 'The show changed while you joined. Please try again.';
+    if (this.#joining) return 'Could not confirm joining. Retry with the same name.';
+    return 'Could not reach the room. Check your connection or ask your host to confirm the room is open and share a current link.';
+  }
+
+  async refresh(): Promise<void> {
+    if (!this.#show.guest || this.view.current.busy) return;
+    const refresh = this.#alone(() =>
+      this.#load('Connection unavailable. Reconnect and refresh to see current status.'),
+    ).finally(() => {
+      this.#refresh = null;
+    });
+    this.#refresh = refresh;
+    await refresh;
+  }
+
+  async reconnect(): Promise<void> {
+    const { guest } = this.#show;
+    if (!guest) return;
+    await this.#alone(async () => {
+      try {
+        const grant = await this.#ask('resume', { resumeSecret: this.#resumeSecret });
+        if (!isGrant(grant) || grant.singerId !== guest.singerId)
+          throw new Error('That is the session of another guest.');
+        this.#show.guest = grant;
+        await this.#show.load();
+      } catch {
+        this.#say('Could not reconnect. The show may be offline or access may have expired.');
+      }
+    });
+  }
+
+  search(query: string): Promise<void> {
+    return this.#show.search(query);
+  }
+
+  async more(): Promise<void> {
+    await this.#alone(async () => {
+      try {
+        await this.#show.more();
+      } catch {
+        this.#say('Could not load more songs. Check your connection.');
+      }
+    });
+  }
+
+  async request(versionId: string): Promise<void> {
+    const isListed = this.view.current.songs.some(({ id }) => id === versionId);
+    if (isListed) await this.#want({ operation: 'request', content: { versionId } });
+  }
+
+  async withdraw(requestId: string): Promise<void> {
+    const request = this.view.current.snapshot?.requests.find(({ id }) => id === requestId);
+    if (request && isUpcoming(request.status)) await this.#want({ operation: 'withdraw', content: { requestId } });
+  }
+
+  /** 0: the guest is back. */
+  async setAvailability(minutes: number): Promise<void> {
+    if (this.view.current.snapshot?.unavailableUntilMs === SINGER_ON_HOLD) {
+      return this.#say('Ask the host to return you to the rotation.');
+    }
+    if (!Number.isInteger(minutes) || minutes < 0 || minutes > LONGEST_ABSENCE) {
+      return this.#say('Choose a whole number of minutes from 0 to 60.');
+    }
+    await this.#want({ operation: 'availability', content: { minutes } });
+  }
+
+  async applaud(): Promise<void> {
+    await this.#want({ operation: 'applause', content: {} });
+  }
+
+  async sendPhoto(dataUrl: string): Promise<void> {
+    if (this.view.current.snapshot?.photoEnabled) await this.#want({ operation: 'photo', content: { dataUrl } });
+  }
+
+  async requestMissing(typedTitle: string, typedArtist: string): Promise<void> {
+    const [title, artist] = [typedTitle.trim(), typedArtist.trim()];
+    if (title === '' || title.length > MOST_SONG_TEXT || artist.length > MOST_SONG_TEXT) {
+      return this.#say('Enter a title and keep each field within 200 characters.');
+    }
+    await this.#want({ operation: 'missing-request', content: { title, artist } });
+  }
+
+  async checkOutcome(): Promise<void> {
+    await this.#alone(async () => {
+      const pending = this.#pending;
+      if (!pending) return;
+      const { commandId } = pending.command;
+      let outcome: GuestOutcome | null;
+      try {
+        outcome = await this.#ask('outcome', { commandId }, this.#show.guest?.session);
+        if (outcome !== null && !isCommandOutcome(outcome)) throw new Error('That is no outcome.');
+      } catch {
+        return this.#say('Could not check the request. Reconnect and try again.');
+      }
+      if (outcome) return this.#settle(pending.wish, outcome);
+      this.view.change({
+        retryAvailable: true,
+        message: 'No outcome is available yet. You can check again or retry the original action safely.',
+      });
+    });
+  }
+
+  async retryPending(): Promise<void> {
+    await this.#alone(async () => {
+      if (this.#pending && this.view.current.retryAvailable) await this.#send(this.#pending);
+    });
+  }
+
+  async #want(wish: GuestWish): Promise<void> {
+    await this.#alone(async () => {
+      const { snapshot } = this.view.current;
+      if (snapshot && !this.#pending) await this.#send(commandFor(wish, snapshot, randomGuestSecret()));
+    });
+  }
+
+  async #send(pending: PendingCommand, repeat = 0): Promise<void> {
+    const { wish, command } = pending;
+    this.#pending = pending;
+    this.view.change({ message: '', retryAvailable: false });
+    let outcome: GuestOutcome;
+    try {
+      outcome = await this.#ask(wish.operation, { command }, this.#show.guest?.session);
+      if (!isCommandOutcome(outcome)) throw new Error('That is no outcome.');
+    } catch {
+      const { subject } = COMMAND_TEXTS[wish.operation];
+      return this.view.change({
+        uncertain: true,
+        message: `${subject} may have been received. Check its outcome before making another request.`,
+      });
+    }
+    await this.#settle(wish, outcome, repeat);
+  }
+
+  /** The answer is known. What only came too late is wished again, of the show as it is now. */
+  async #settle(wish: GuestWish, outcome: GuestOutcome, repeat = 0): Promise<void> {
+    this.#pending = null;
+    this.view.change({ uncertain: false, retryAvailable: false });
+    const { done } = COMMAND_TEXTS[wish.operation];
+    const answer = outcome.ok ? done : asSentence(outcome.message);
+    try {
+      if (cameTooLate(outcome) && repeat < MOST_REPEATS) {
+        await pauseBeforeRepeat(repeat);
+        const snapshot = await this.#show.loadSnapshot();
+        return this.#send(commandFor(wish, snapshot, randomGuestSecret()), repeat + 1);
+      }
+      await this.#show.load();
+    } catch {
+      return this.#say(`${answer} Refresh when connected${outcome.ok ? ' for status' : ''}.`);
+    }
+    this.#say(outcome.ok ? answer : `${answer} Review the refreshed list before trying again.`);
+  }
+
+  async #load(failure: string): Promise<void> {
+    try {
+      await this.#show.load();
+    } catch {
+      this.#say(failure);
+    }
+  }
+
+  /** One thing at a time. What is pressed while the page looks for news by itself only waits for that. */
+  async #alone(work: () => Promise<void>): Promise<void> {
+    await this.#refresh;
+    if (this.view.current.busy) return;
+    this.view.change({ busy: true });
+    try {
+      await work();
+    } finally {
+      this.view.change({ busy: false });
+    }
+  }
+
+  #say(message: string): void {
+    this.view.change({ message });
+  }
+}
+
+function isGrant(value: unknown): value is GuestSessionGrant {
+  const isText = (part: unknown) => typeof part === 'string' && part !== '';
+  return isRecord(value) && isText(value.session) && isText(value.singerId);
+}
+
+function asSentence(text: string): string {
+  return /[.!?…]$/.test(text) ? text : `${text}.`;
+}

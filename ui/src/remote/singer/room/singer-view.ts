@@ -1,0 +1,35 @@
+import type { GuestCatalogItem, GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
+
+/** All that the screens draw of the room. */
+export interface SingerView {
+  readonly joined: boolean;
+  readonly snapshot: GuestSnapshot | null;
+  readonly songs: readonly GuestCatalogItem[];
+  /** Whether `songs` is what the room answered, also when there are none. */
+  readonly listed: boolean;
+  /** Of the next page; null: there is none. */
+  readonly nextOffset: number | null;
+  readonly searching: boolean;
+  readonly busy: boolean;
+  /** The one sentence for the guest. */
+  readonly message: string;
+  /** A command may or may not have been received. */
+  readonly uncertain: boolean;
+  /** The room knows nothing of it yet. */
+  readonly retryAvailable: boolean;
+  readonly joinUncertain: boolean;
+}
+
+export const FIRST_VIEW: SingerView = {
+  joined: false,
+  snapshot: null,
+  songs: [],
+  listed: false,
+  nextOffset: null,
+  searching: false,
+  busy: false,
+  message: '',
+  uncertain: false,
+  retryAvailable: false,
+  joinUncertain: false,
+};

@@ -1,0 +1,104 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { Icon } from '../../../components/icon.tsx';
+import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
+import type { SingerClient } from '../room/singer-client.ts';
+import type { SingerView } from '../room/singer-view.ts';
+import { PressButton } from './press-button.tsx';
+import { StarButton } from './star-button.tsx';
+import { useSteadySongs } from './use-steady-songs.ts';
+
+interface SongLibraryProps {
+  readonly client: SingerClient;
+  readonly view: SingerView;
+  readonly page: RefObject<HTMLElement | null>;
+  readonly profile: SingerProfileStore;
+  readonly isBusy: boolean;
+  readonly isBlocked: boolean;
+}
+
+export function SongLibrary({ client, view, page, profile, isBusy, isBlocked }: SongLibraryProps) {
+  const { songs, listed, nextOffset, searching, snapshot } = view;
+  const library = useRef<HTMLElement>(null);
+  useSteadySongs(page, library);
+  // The guest came for the songs.
+  useLayoutEffect(() => library.current?.scrollIntoView(), []);
+
+  return (
+    <section className="library" ref={library} aria-busy={searching}>
+      <h2>Song library</h2>
+      <SearchField client={client} />
+      {searching && (
+        <p>
+          <span className="spinner" />
+          Searching…
+        </p>
+      )}
+      {!searching && listed && songs.length === 0 && <p>No songs match your search.</p>}
+      {profile.storageError && <p>Starred songs are unavailable in this browser.</p>}
+      <ul className="songs">
+        {songs.map((song) => (
+          <li key={song.id}>
+            <strong dir="auto">{song.title}</strong>
+            <span dir="auto">{song.artist}</span>
+            <StarButton
+              store={profile}
+              recording={{
+                title: song.title,
+                artist: song.artist,
+                source: song.source,
+                recordingKey: song.recordingId,
+                roomId: snapshot?.showId,
+                id: song.id,
+              }}
+              displayName={snapshot?.singerName ?? ''}
+            />
+            <PressButton
+              aria-label={`Request ${song.title}`}
+              blocked={isBlocked}
+              onClick={() => client.request(song.id)}
+            >
+              Request
+            </PressButton>
+          </li>
+        ))}
+      </ul>
+      {nextOffset !== null && (
+        <PressButton className="more" blocked={isBusy} onClick={() => client.more()}>
+          Load more songs
+        </PressButton>
+      )}
+    </section>
+  );
+}
+
+function SearchField({ client }: { readonly client: SingerClient }) {
+  const [text, setText] = useState('');
+  const place = useRef<HTMLDivElement>(null);
+  // Under the head: the phone's keyboard takes the lower half.
+  const moveUp = () => place.current?.scrollIntoView();
+  return (
+    <>
+      <div ref={place} />
+      <label className="search">
+        <Icon name="search" />
+        <input
+          type="search"
+          enterKeyHint="search"
+          aria-label="Search host library"
+          placeholder="Search host library"
+          maxLength={200}
+          value={text}
+          onFocus={moveUp}
+          onChange={({ currentTarget }) => {
+            moveUp();
+            setText(currentTarget.value);
+            void client.search(currentTarget.value);
+          }}
+          onKeyDown={({ key, currentTarget }) => {
+            if (key === 'Enter') currentTarget.blur();
+          }}
+        />
+      </label>
+    </>
+  );
+}

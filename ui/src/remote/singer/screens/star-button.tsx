@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import {
+  findStarredPlaylist,
+  type PlaylistRecording,
+  recordingIdentity,
+  starredPlaylistName,
+} from '../profile/singer-profile.ts';
+import { changeFailure, type SingerProfileStore } from '../profile/use-singer-profile.ts';
+
+interface StarButtonProps {
+  readonly store: SingerProfileStore;
+  readonly recording: PlaylistRecording;
+  /** Names the profile, should it have no name yet. */
+  readonly displayName: string;
+}
+
+export function StarButton({ store, recording, displayName }: StarButtonProps) {
+  const { profile, ready } = store;
+  const [isSaving, setSaving] = useState(false);
+  const [failure, setFailure] = useState('');
+  const key = recordingIdentity(recording);
+  if (key === null) return null;
+
+  const playlist = findStarredPlaylist(profile);
+  const isStarred = ready && playlist?.recordings.some((starred) => recordingIdentity(starred) === key) === true;
+  const label = isStarred ? `Remove ${recording.title} from starred songs` : `Star ${recording.title}`;
+  const playlistName = playlist?.name ?? starredPlaylistName(profile.displayName || displayName);
+
+  const press = async () => {
+    if (isSaving) return;
+    setFailure('');
+    setSaving(true);
+    try {
+      await store.setStarred(recording, !isStarred, displayName);
+    } catch (error) {
+      setFailure(changeFailure(error));
+    }
+    setSaving(false);
+  };
+
+  return (
+    <>
+      <button
+        type="button"
+        className="star"
+        aria-label={label}
+        aria-pressed={isStarred}
+        title={isStarred ? label : `Save to ${playlistName}`}
+        disabled={!ready}
+        aria-disabled={isSaving || undefined}
+        onClick={press}
+      >
+        {isStarred ? '★' : '☆'}
+      </button>
+      {failure && (
+        <em className="bad" role="alert">
+          {failure}
+        </em>
+      )}
+    </>
+  );
+}

@@ -102,7 +102,10 @@ test.each<[keyof Services, number, string]>([
 
 test.each<[string, Partial<Services>]>([
   ['a failure', { localControl: { ...trial.services.localControl, shutdown: fails } }],
-  ['a room whose end nobody confirmed', { lanRoom: { shutdown: async () => false } }],
+  [
+    'a room whose end nobody confirmed',
+    { internetRoom: { ...trial.services.internetRoom, shutdown: async () => false } },
+  ],
   [
     'a failure at once',
     {

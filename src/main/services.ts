@@ -17,7 +17,7 @@ import { absentKaraokeProviders, type KaraokeProviders } from './providers/karao
 import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
-import { absentLanRoom, type LanRoom } from './rooms/lan-room.ts';
+import { createLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { createSingerScreens, type SingerScreens } from './rooms/mirror/singer-screens.ts';
 import { createLocalShowPresence, type LocalShowPresence } from './rooms/presence/local-show-presence.ts';
 import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
@@ -64,6 +64,7 @@ interface BuiltServices extends PlaybackServices {
   remoteAuthority: RemoteAuthority;
   singerScreens: SingerScreens;
   localShowPresence: LocalShowPresence;
+  lanRoom: LanRoom;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -73,7 +74,6 @@ interface BuiltServices extends PlaybackServices {
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
   internetRoom: InternetRoom;
-  lanRoom: LanRoom;
   remoteController: RemoteController;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
@@ -86,7 +86,6 @@ interface AbsentServices {
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
     internetRoom: absentInternetRoom,
-    lanRoom: absentLanRoom,
     remoteController: absentRemoteController,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
@@ -120,6 +119,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     ),
     singerScreens: createSingerScreens(running),
     localShowPresence: createLocalShowPresence(running, underWay),
+    lanRoom: createLanRoom(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

@@ -28,6 +28,7 @@ import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
+import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
 import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
 import { serveLocalShowPresence } from './rooms/presence/presence-channels.ts';
 import type { Running } from './running.ts';
@@ -185,6 +186,7 @@ async function buildShell(
   serveSingerScreens(channels, services);
   serveLocalShowPresence(channels, services);
   await services.singerScreens.open();
+  serveLanRoom(channels, running, services);
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);
   services.bumperMusic.open();

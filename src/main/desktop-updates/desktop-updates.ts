@@ -38,7 +38,7 @@ const UNAVAILABLE: DesktopUpdateSnapshot = {
 
 export function createDesktopUpdates(
   running: Running,
-  services: Uses<'internetRoom' | 'sessionFiles' | 'underWay'>,
+  services: Uses<'internetRoom' | 'lanRoom' | 'sessionFiles' | 'underWay'>,
 ): DesktopUpdates {
   /** Null: not open yet, or its maker has named no place for releases. */
   let updates: MelvaneDesktopUpdates | null = null;
@@ -46,14 +46,15 @@ export function createDesktopUpdates(
   /** What is to be installed then must stay known until the end. */
   const isRestarting = () => services.underWay.has('restart');
   const isEnding = () => running.shuttingDown || isRestarting();
+  const isBlocked = () => isRestartBlocked(services) || services.lanRoom.isHeld;
 
   const upgrade = async (known: MelvaneDesktopUpdates) => {
-    if (isRestartBlocked(services)) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
+    if (isBlocked()) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
     if (!(await known.requestUpgrade())) {
       throw new Refusal('The upgrade is unavailable. Try checking for updates again.');
     }
     if (running.shuttingDown) return known.cancelUpgrade();
-    if (isRestartBlocked(services)) {
+    if (isBlocked()) {
       known.cancelUpgrade();
       throw new Refusal('The upgrade is downloaded. End the current show before restarting.');
     }

@@ -1,7 +1,14 @@
-/** The room that guests reach in the local network. */
-export interface LanRoom {
-  /** True: the room has ended and its guests are out. It has its own deadline of 5 seconds and never fails. */
-  shutdown(): Promise<boolean>;
-}
+import { lanRoom } from '../../bridges/lan-room.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { HostRemoteLifecycle } from './lan/host-remote-lifecycle.ts';
+import { createLanHostProvider } from './lan/lan-host-provider.ts';
 
-export const absentLanRoom: LanRoom = { shutdown: async () => true };
+/** The room that guests reach in the local network. */
+export type LanRoom = HostRemoteLifecycle;
+
+export function createLanRoom(running: Running, services: Uses<'remoteAuthority'>): LanRoom {
+  return new HostRemoteLifecycle(createLanHostProvider(running, services), (status) =>
+    running.tellHost(lanRoom.remote.subscribe, status),
+  );
+}

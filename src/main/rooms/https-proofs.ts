@@ -1,0 +1,52 @@
+import { lookup } from 'node:dns/promises';
+import { once } from 'node:events';
+import { isIP } from 'node:net';
+import { connect, getCACertificates } from 'node:tls';
+import { Refusal } from '../../shared/refusal.ts';
+
+const LONGEST_HANDSHAKE_MS = 5_000;
+
+/** Browsers that ask for the hostname come to the address, and nowhere else. The signal gives up. */
+export async function verifyHost(hostname: string, address: string, signal: AbortSignal): Promise<void> {
+  const found = await orAborted(lookup(hostname, { all: true, order: 'verbatim' }), signal);
+  if (found.length > 0 && found.every((one) => one.address === address)) return;
+  throw new Refusal('The hostname must resolve only to the selected interface.');
+}
+
+/**
+ * Strangers' phones will trust what listens there. This computer may trust more than they do, so its own list of
+ * authorities doesn't count.
+ */
+export async function verifyTrust(hostname: string, address: string, port: number, signal: AbortSignal): Promise<void> {
+  const socket = connect({
+    host: address,
+    port,
+    ...(isIP(hostname) === 0 && { servername: hostname }),
+    ca: [...getCACertificates('bundled'), ...getCACertificates('extra')],
+  });
+  const tooLate = AbortSignal.timeout(LONGEST_HANDSHAKE_MS);
+  try {
+    await once(socket, 'secureConnect', { signal: AbortSignal.any([signal, tooLate]) });
+  } catch {
+    throw new Refusal(
+      tooLate.aborted
+        ? 'Certificate trust check timed out.'
+        : 'The certificate is not trusted or does not match the hostname.',
+    );
+  } finally {
+    socket.on('error', () => {}).destroy();
+  }
+}
+
+/** The system's resolver may take half a minute, and can't be stopped. */
+async function orAborted<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  const aborted = Promise.withResolvers<never>();
+  const giveUp = () => aborted.reject(signal.reason);
+  signal.addEventListener('abort', giveUp);
+  if (signal.aborted) giveUp();
+  try {
+    return await Promise.race([work, aborted.promise]);
+  } finally {
+    signal.removeEventListener('abort', giveUp);
+  }
+}

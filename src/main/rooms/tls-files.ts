@@ -1,0 +1,45 @@
+import { open } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { FileFilter } from '../../platform/dialogs.ts';
+import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Running } from '../running.ts';
+
+const LARGEST = 128 * 1024;
+
+export interface TlsFile {
+  readonly path: string;
+  /** Its name, as the host reads it. */
+  readonly label: string;
+}
+
+/** Null: the host chose none, or is gone. The file isn't read yet. */
+export async function chooseTlsFile(
+  running: Running,
+  title: string,
+  filters: readonly FileFilter[],
+): Promise<TlsFile | null> {
+  const { hostWindow, desktop } = running;
+  if (!hostWindow || running.shuttingDown) return null;
+  const path = await desktop.files.openFile(hostWindow, { title, button: 'Choose', startAt: null, filters });
+  if (path === null || running.shuttingDown) return null;
+  const label = basename(path);
+  if (label.length > 255 || label.includes('\\') || hasControlCharacters(label)) {
+    throw new Refusal('Invalid selected file.');
+  }
+  return { path, label };
+}
+
+/** The whole of a certificate or key. Wipe it as soon as it was used. */
+export async function readSelected(path: string): Promise<Buffer> {
+  await using file = await open(path);
+  const found = await file.stat();
+  if (!found.isFile() || found.size < 1 || found.size > LARGEST) {
+    throw new Refusal('Selected TLS file is not a supported size.');
+  }
+  const bytes = Buffer.alloc(found.size);
+  const { bytesRead } = await file.read(bytes, 0, bytes.length, 0);
+  if (bytesRead === bytes.length) return bytes;
+  bytes.fill(0);
+  throw new Refusal('Selected TLS file could not be read.');
+}

@@ -26,6 +26,7 @@ import { answerBumpers } from './stand-in-bumpers.ts';
 import { answerCollections } from './stand-in-collections.ts';
 import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
+import { answerRooms } from './stand-in-rooms.ts';
 import { answerSong } from './stand-in-song.ts';
 
 /*
@@ -159,6 +160,7 @@ answer(singerScreens.singerScreens.status, () => ({
   viewers: 0,
   maximumViewers: 64,
 }));
+answerRooms(bridge);
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

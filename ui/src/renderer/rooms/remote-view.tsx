@@ -1,5 +1,7 @@
+import type { ReactNode } from 'react';
 import { Summary } from '../../components/summary.tsx';
 import { ScrollingView } from '../shell/scrolling-view.tsx';
+import { LanRoomPanel } from './lan-room-panel.tsx';
 import { LanSingerScreensPanel } from './lan-singer-screens-panel.tsx';
 import styles from './remote-view.module.css';
 
@@ -7,10 +9,25 @@ import styles from './remote-view.module.css';
 export function RemoteView() {
   return (
     <ScrollingView title="Dada Rorav">
-      <details className={styles.more}>
-        <Summary>LAN Singer Screens</Summary>
+      <More title="Local Network Room">
+        <LanRoomPanel />
+      </More>
+      <More title="LAN Singer Screens">
         <LanSingerScreensPanel />
-      </details>
+      </More>
     </ScrollingView>
+  );
+}
+
+/** Closed until the host wants it; then it comes into sight. */
+function More({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  return (
+    <details
+      className={styles.more}
+      onToggle={({ currentTarget }) => currentTarget.open && currentTarget.scrollIntoView({ block: 'nearest' })}
+    >
+      <Summary>{title}</Summary>
+      <div>{children}</div>
+    </details>
   );
 }

@@ -3,7 +3,7 @@ import { resolveMelvaneTheme } from '../../../../src/domain/settings/workspace.t
 import { follow, type LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from './host-state.ts';
 
-const themeOf = ({ settings, systemPrefersDark }: HostState): 'night' | 'day' =>
+export const themeOf = ({ settings, systemPrefersDark }: HostState): 'night' | 'day' =>
   resolveMelvaneTheme(settings.appearance, systemPrefersDark);
 
 /** The styles read theme, accent and font from the root of the page. */

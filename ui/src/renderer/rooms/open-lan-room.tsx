@@ -1,0 +1,107 @@
+import { useMemo, useRef } from 'react';
+import type { LanRoomStatus } from '../../../../src/bridges/lan-room.ts';
+import { TextField } from '../../components/field.tsx';
+import { keepFocus } from '../../components/keep-focus.ts';
+import { liveQueueQrImage } from '../../components/live-queue-qr-image.ts';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { themeOf } from '../shell/appearance.ts';
+import styles from './lan-room.module.css';
+import { INVITATION_SECONDS } from './lan-room-setup.tsx';
+import { RoomMessage } from './room-message.tsx';
+import type { RoomAction } from './use-room-action.ts';
+
+interface OpenLanRoomProps {
+  readonly status: LanRoomStatus;
+  readonly action: RoomAction;
+}
+
+const clockTime = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });
+
+export function OpenLanRoom({ status, action }: OpenLanRoomProps) {
+  const { remote } = useHost().bridge;
+  const { guests, message } = status;
+  const isOpen = status.room === 'open';
+  return (
+    <div className={styles.room}>
+      <div className={styles.sharing}>
+        {message ? (
+          <p className={styles.failed} role="alert">
+            {message}
+          </p>
+        ) : (
+          <p>Anyone with this link can join. Share it with the people you want in your show.</p>
+        )}
+        <Invitation status={status} action={action} />
+      </div>
+      <div ref={keepFocus} className={styles.guests}>
+        <h3>Connected Singers</h3>
+        {guests.length === 0 && <p>No singers have joined yet.</p>}
+        <ul>
+          {guests.map(({ singerId, name }) => (
+            <li key={singerId}>
+              <span dir="auto" title={name}>
+                {name}
+              </span>
+              <SteadyButton
+                tone="quiet"
+                aria-label={`Remove Access of ${name}`}
+                disabled={action.busy}
+                onClick={() => action.run(() => remote.revokeGuest(singerId), '')}
+              >
+                Remove Access
+              </SteadyButton>
+            </li>
+          ))}
+        </ul>
+      </div>
+      <footer>
+        <SteadyButton
+          tone="danger"
+          disabled={action.busy || (!isOpen && status.room !== 'failed')}
+          onClick={() => action.run(remote.closeRoom, '')}
+        >
+          Close Room
+        </SteadyButton>
+        <RoomMessage action={action} doing="" />
+      </footer>
+    </div>
+  );
+}
+
+/** Without one, everything keeps its place. */
+function Invitation({ status: { invitation, room }, action }: OpenLanRoomProps) {
+  const { remote } = useHost().bridge;
+  const theme = useHostState(themeOf);
+  const link = invitation?.link ?? '';
+  const code = useMemo(() => link && liveQueueQrImage(link, theme), [link, theme]);
+  const lastCode = useRef(code);
+  if (code) lastCode.current = code;
+  const isOff = action.busy || room !== 'open';
+  return (
+    <div className={styles.invitation}>
+      <div className={styles.code}>
+        {lastCode.current && <img src={lastCode.current} alt="Singer link" hidden={!code} />}
+      </div>
+      <div className={styles.link}>
+        <TextField label="Singer link" readOnly value={link} onFocus={({ currentTarget }) => currentTarget.select()} />
+        <SteadyButton
+          disabled={isOff || !invitation}
+          onClick={() => action.run(remote.copyInvitation, 'Singer link copied.')}
+        >
+          Copy Link
+        </SteadyButton>
+        <p>{invitation && `Ends at ${clockTime.format(invitation.endsAt)}`}</p>
+        <SteadyButton
+          disabled={isOff}
+          onClick={() => action.run(async () => void (await remote.createInvitation(INVITATION_SECONDS)), '')}
+        >
+          New Invitation
+        </SteadyButton>
+        <SteadyButton disabled={isOff || !invitation} onClick={() => action.run(remote.revokeInvitations, '')}>
+          Revoke Invitation
+        </SteadyButton>
+      </div>
+    </div>
+  );
+}

@@ -26,11 +26,26 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 /** All that another origin gets of our headers: the others may hold what only this service may know. */
 const HARMLESS_HEADERS = /^(accept(-.*)?|user-agent)$/i;
 
+/** How a question gets to the service: `fetch`, or over connections of its own. */
+export type SendQuestion = (
+  address: URL,
+  question: {
+    readonly method: string;
+    readonly headers: Readonly<Record<string, string>>;
+    readonly body: string | null;
+    readonly redirect: 'manual';
+    readonly signal: AbortSignal;
+  },
+) => Promise<Response>;
+
 /**
  * Asks an outside service, without cookies. Any status is a reply: the caller judges it, reads the body within the bounds
  * that it names, and disposes of the reply (`await using`), which ends what is still arriving.
  */
-export async function askService({ signal, redirects, ...question }: ServiceQuestion): Promise<ServiceReply> {
+export async function askService(
+  { signal, redirects, ...question }: ServiceQuestion,
+  send: SendQuestion = fetch,
+): Promise<ServiceReply> {
   const deadline = AbortSignal.timeout(question.longestMs);
   const ends = signal ? AbortSignal.any([deadline, signal]) : deadline;
   const failureOf = (error: unknown): ServiceError => {
@@ -43,7 +58,7 @@ export async function askService({ signal, redirects, ...question }: ServiceQues
     let headers = question.headers;
     for (let followed = 0; ; followed += 1) {
       const { method, body } = question;
-      const response = await fetch(address, { method, headers, body, redirect: 'manual', signal: ends });
+      const response = await send(address, { method, headers, body, redirect: 'manual', signal: ends });
       if (!REDIRECTS.includes(response.status)) return new ServiceReply(response, failureOf);
       await response.body?.cancel();
       const next = URL.parse(response.headers.get('location') ?? '', address);

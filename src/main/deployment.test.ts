@@ -11,6 +11,7 @@ const NONE = {
   releaseOrigin: null,
   releaseKey: null,
   relayOrigin: null,
+  screenViewerOrigin: null,
   ytDlp: null,
 };
 

@@ -63,6 +63,8 @@ const VALUES = {
   releaseKey: signingKey,
   /** Where the rooms of the internet meet. */
   relayOrigin: origin,
+  /** Where else than there a shared singer screen may be watched. */
+  screenViewerOrigin: origin,
   /** Where yt-dlp comes from; without it no build is fetched. */
   ytDlp: ytDlpReleases,
 } satisfies Readonly<Record<string, ReadField<unknown>>>;

@@ -1,0 +1,323 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { networkInterfaces, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { getCACertificates, setDefaultCACertificates } from 'node:tls';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Trouble } from '../../../../test/relay/relay-orders.ts';
+import { type RelayProcess, startRelay } from '../../../../test/relay/start-relay.ts';
+import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
+import type { RemoteQueue } from '../guests/remote-queue.ts';
+import { CONNECTION_FILE } from './connection-file.ts';
+import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
+import { InternetQueueClient } from './internet-queue-client.ts';
+
+vi.mock(import('node:os'), async (original) => {
+  const system = await original();
+  return { ...system, networkInterfaces: vi.fn(system.networkInterfaces) };
+});
+
+/** No phone shares its connection with another. */
+const ALONE = { connection: 'close' };
+const SORRY = { status: 503, type: 'text/html', content: '<h1>Sorry</h1>' };
+const OWNER_TOKEN = 'owner-'.repeat(6);
+const SESSION = 's'.repeat(43);
+const snapshot = { songs: 'ü'.repeat(600_000) };
+const admission = { showId: 'the-show', hostEpoch: 'this-run', revision: 7 };
+
+let relay: RelayProcess;
+let folder: string;
+let client: InternetQueueClient;
+let news: string[];
+let frame: Uint8Array | null;
+const searches: PromiseWithResolvers<unknown>[] = [];
+
+/** Of all that guests can do only what these tests ask for. */
+const queue = {
+  admissions: {
+    beginRelayScope: vi.fn(() => 'relay-scope'),
+    createInvitation: vi.fn(() => randomBytes(32).toString('base64url')),
+    listGuests: () => [{ singerId: randomUUID(), name: 'Ann' }],
+    closeRoom: vi.fn(),
+    admissionInfo: () => admission,
+  },
+  reading: {
+    snapshot: () => snapshot,
+    searchCatalog() {
+      const search = Promise.withResolvers<unknown>();
+      searches.push(search);
+      return search.promise;
+    },
+  },
+} as unknown as RemoteQueue;
+
+let failAuthority: () => void;
+const onFailure = (callback: () => void) => {
+  failAuthority = callback;
+  return () => {};
+};
+
+function createClient({ origin }: RelayProcess): InternetQueueClient {
+  return new InternetQueueClient({
+    relayOrigin: origin,
+    screenViewerOrigin: null,
+    authority: { getAuthority: () => queue, onFailure },
+    connectionFile: join(folder, CONNECTION_FILE),
+    deviceProof: () => loadOrCreateRoomDeviceKey(join(folder, ROOM_DEVICE_KEY_FILE)),
+    suggestedSlug: () => 'friday',
+    isDiscoverable: () => true,
+    publish: ({ state, message }) => news.push(`${state}: ${message}`),
+    writeClipboard() {},
+    screenFrame: () => frame,
+  });
+}
+
+/** Asks as a phone that has looked up the room. */
+async function phone({ origin } = relay) {
+  const room = await fetch(`${origin}/v1/relay/lookup/friday`, { headers: ALONE });
+  const { roomId, generation } = await room.json();
+  return async (operation: string, payload: object, session: string | null = null) => {
+    const response = await fetch(`${origin}/v1/relay/rooms/${roomId}/${generation}/guest/${operation}`, {
+      method: 'POST',
+      headers: { ...ALONE, ...(session && { authorization: `Bearer ${session}` }) },
+      body: JSON.stringify(payload),
+    });
+    return { status: response.status, body: await response.json() };
+  };
+}
+
+const trust = ({ certificate }: RelayProcess) =>
+  setDefaultCACertificates([...getCACertificates('bundled'), readFileSync(certificate, 'utf8')]);
+const lookup = async () => (await fetch(`${relay.origin}/v1/relay/lookup/friday`)).status;
+
+beforeAll(async () => {
+  relay = await startRelay({ pollMs: 1000, ownerTokens: [OWNER_TOKEN] });
+});
+afterAll(() => relay.end());
+beforeEach(() => {
+  trust(relay);
+  folder = mkdtempSync(join(tmpdir(), 'room-'));
+  news = [];
+  frame = null;
+  client = createClient(relay);
+});
+afterEach(async () => {
+  await relay.trouble('/v1/', null);
+  await client.shutdown();
+  rmSync(folder, { recursive: true });
+});
+
+test('a search keeps nobody else waiting, and the end of the room is the end for all', async () => {
+  await client.start({ slug: 'friday' });
+  expect(client.status()).toMatchObject({ state: 'online', joinUrl: `${relay.origin}/friday` });
+  await expect(client.start({ slug: 'friday' })).rejects.toThrow('End the previous session before');
+  const ask = await phone();
+  const search = ask('catalog', { offset: 0, limit: 50, query: 'abba' }, SESSION);
+  for (let times = 0; times < 3; times += 1)
+    expect(await ask('admission', {})).toEqual({ status: 200, body: admission });
+  searches.pop()?.resolve({ items: [] });
+  expect(await search).toEqual({ status: 200, body: { items: [] } });
+  await client.stop();
+  expect(await ask('admission', {})).toMatchObject({ status: 410 });
+  expect(news).toEqual([
+    'starting: Starting your internet session…',
+    'online: Session online. Share the singer link to invite your guests.',
+    'stopping: Ending your internet session…',
+    'stopped: Session ended. Internet singers no longer have access.',
+  ]);
+});
+
+test('answers that are too large for one message go in several', async () => {
+  await client.start({ slug: 'friday' });
+  const ask = await phone();
+  const snapshots = await Promise.all([1, 2, 3].map(() => ask('snapshot', {}, SESSION)));
+  expect(snapshots.map(({ body }) => body)).toEqual([snapshot, snapshot, snapshot]);
+});
+
+test('while the relay is away the room waits, and its guests go on afterwards', async () => {
+  await client.start({ slug: 'friday' });
+  const ask = await phone();
+  await relay.die();
+  await vi.waitUntil(() => client.status().state === 'reconnecting');
+  expect(client.status()).toMatchObject({ joinUrl: null, guests: [] });
+  await relay.comeBack();
+  await vi.waitUntil(() => client.status().state === 'online', { timeout: 10_000 });
+  expect(await ask('admission', {})).toMatchObject({ status: 200 });
+  expect(news.slice(2)).toEqual([
+    'reconnecting: Connection lost. Reconnecting… Your requests remain saved.',
+    'online: Session online. Singers can reconnect and check their saved requests.',
+  ]);
+});
+
+test('access that ends in the middle of a session is renewed, and nobody notices', async () => {
+  const strict = await startRelay({ grantMs: 700, pollMs: 300 });
+  trust(strict);
+  const lasting = createClient(strict);
+  await lasting.start({ slug: 'friday' });
+  const ask = await phone(strict);
+  for (let times = 0; times < 5; times += 1) {
+    await wait(500);
+    expect(await ask('admission', {})).toMatchObject({ status: 200 });
+  }
+  await wait(1000);
+  await lasting.stop();
+  expect(await ask('admission', {})).toMatchObject({ status: 410 });
+  expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
+  await strict.end();
+});
+
+test('with another address the room polls anew at once', async () => {
+  const patient = await startRelay({ pollMs: 18_000 });
+  trust(patient);
+  const moving = createClient(patient);
+  await moving.start({ slug: 'friday' });
+  const ask = await phone(patient);
+  await ask('admission', {});
+  const polls = async () => (await patient.seen('/v1/relay/host/poll')).length;
+  const before = await polls();
+  await patient.deadenLines();
+  vi.mocked(networkInterfaces).mockReturnValue({});
+  await vi.waitUntil(async () => (await polls()) > before, { timeout: 5_000 });
+  expect(await ask('admission', {})).toMatchObject({ status: 200 });
+  vi.mocked(networkInterfaces).mockReset();
+  await moving.shutdown();
+  expect(news.filter((text) => text.startsWith('reconnecting'))).toEqual([]);
+  await patient.end();
+});
+
+test('a room that may have been opened is closed by the next end, as soon as the relay is there', async () => {
+  await relay.trouble('/v1/relay/host/open', { answer: SORRY, isDone: true, times: 1 });
+  await expect(client.start({ slug: 'friday' })).rejects.toThrow('The relay could not confirm the room opened.');
+  expect(client.status().state).toBe('failed');
+  expect(await lookup()).toBe(200);
+  await relay.trouble('/v1/relay/host/open', { answer: SORRY, times: 1 });
+  await expect(client.stop()).rejects.toThrow('Session cleanup is incomplete.');
+  expect(client.status().state).toBe('failed');
+  await client.stop();
+  expect(await lookup()).toBe(404);
+  expect(client.status().state).toBe('stopped');
+});
+
+const UNCERTAIN = 'The relay could not confirm the room opened. End this attempt and try again once you are online.';
+const NO_ROOM = 'The relay could not open a room. Check your network connection and try again.';
+const json = (status: number, value: unknown) => ({
+  status,
+  type: 'Application/JSON; charset=utf-8',
+  content: JSON.stringify(value),
+});
+
+test.each<[string, string, Trouble['answer'], string, InternetRoomStatus['state']]>([
+  ['a code in use', 'relay/host/open', json(409, {}), 'That session name is already in use.', 'stopped'],
+  ['a busy relay', 'relay/host/open', json(503, {}), UNCERTAIN, 'failed'],
+  ['too many rooms', 'relay/host/open', json(429, {}), UNCERTAIN, 'failed'],
+  ['rubbish', 'relay/host/open', json(200, { slug: 'friday' }), UNCERTAIN, 'failed'],
+  ['a refusal', 'relay/host/open', json(400, {}), NO_ROOM, 'stopped'],
+  ['too many computers', 'mobile/hosts', json(429, {}), 'Room access is temporarily limited.', 'stopped'],
+  ['no access', 'mobile/hosts', json(403, {}), 'The room access expired. Start again', 'stopped'],
+  ['an endless grant', 'mobile/hosts', json(200, 'x'.repeat(600)), NO_ROOM, 'stopped'],
+])('%s keeps the room closed, and the host reads why', async (_, path, answer, sentence, state) => {
+  await relay.trouble(`/v1/${path}`, { answer });
+  await expect(client.start({ slug: 'friday' })).rejects.toThrow(sentence);
+  expect(client.status()).toMatchObject({ state, message: expect.stringContaining(sentence) });
+  await relay.trouble(`/v1/${path}`, null);
+  await client.stop();
+  await client.start({ slug: 'friday' });
+  expect(client.status().state).toBe('online');
+});
+
+const TO_END = 'The session needs to be ended before it can reconnect.';
+
+test.each<[string, Trouble, string[]]>([
+  ['no answer', { answer: { status: 204, type: '', content: '' } }, [`failed: ${TO_END}`]],
+  ['the end', { answer: json(410, {}) }, ['failed: This session has ended. Choose End Session before starting again.']],
+  ['no access, also with a new grant', { answer: json(403, {}) }, [`failed: ${TO_END}`]],
+  ['a conflict', { answer: json(409, {}), times: 1 }, ['reconnecting', 'online']],
+  ['half a text', { answer: { ...json(200, {}), content: '{' }, times: 1 }, ['reconnecting', 'online']],
+])('a poll that brings %s', async (_, trouble, expected) => {
+  await client.start({ slug: 'friday' });
+  await relay.trouble('/v1/relay/host/poll', trouble);
+  await vi.waitUntil(() => news.length === 2 + expected.length, { timeout: 10_000 });
+  expect(news.slice(2)).toEqual(expected.map((text) => expect.stringContaining(text)));
+  await relay.trouble('/v1/relay/host/poll', null);
+  await client.stop();
+  expect(client.status().state).toBe('stopped');
+  expect(await lookup()).toBe(404);
+});
+
+test('a show that takes no guests leaves a room that can be ended', async () => {
+  vi.mocked(queue.admissions.beginRelayScope).mockImplementationOnce(() => {
+    throw new Error('The disk is full.');
+  });
+  await expect(client.start({ slug: 'friday' })).rejects.toThrow('The show needs recovery.');
+  expect(client.status().state).toBe('failed');
+  await client.stop();
+  expect(client.status().state).toBe('stopped');
+});
+
+test('when the show takes no guests any more, those who are there are out', async () => {
+  await client.start({ slug: 'friday' });
+  const ask = await phone();
+  failAuthority();
+  expect(client.status()).toMatchObject({ state: 'failed', message: expect.stringContaining('Restart the app') });
+  expect(queue.admissions.closeRoom).toHaveBeenLastCalledWith('relay-scope');
+  await client.stop();
+  expect(await ask('admission', {})).toMatchObject({ status: 410 });
+});
+
+test('the host can end a session that is still starting', async () => {
+  await relay.trouble('/v1/relay/host/open', { lateMs: 500 });
+  const starting = client.start({ slug: 'friday' });
+  await vi.waitUntil(async () => (await relay.seen('/v1/relay/host/open')).at(-1)?.status === null);
+  await Promise.all([starting, client.stop(), client.stop()]);
+  expect(client.status().state).toBe('stopped');
+  await wait(600);
+  expect(await lookup()).toBe(404);
+});
+
+test('a connection file that the host chooses counts more than what the relay gives to everybody', async () => {
+  const chosen = join(folder, 'from-the-administrator.json');
+  writeFileSync(chosen, JSON.stringify({ baseUrl: relay.origin, ownerToken: OWNER_TOKEN }));
+  await client.importConnection(chosen);
+  const before = await relay.seen('/v1/mobile/hosts');
+  await client.start({ slug: 'friday' });
+  expect(await relay.seen('/v1/mobile/hosts')).toHaveLength(before.length);
+  await expect(client.importConnection(chosen)).rejects.toThrow('End the internet session before');
+  await client.stop();
+  chmodSync(folder, 0o770);
+  await expect(client.importConnection(chosen)).rejects.toThrow('Could not install the connection file.');
+});
+
+test('quitting waits for a slow relay no longer than it may', async () => {
+  await client.start({ slug: 'friday' });
+  await relay.trouble('/v1/relay/host/close', { lateMs: 1_500 });
+  const began = performance.now();
+  expect(await client.shutdown(500)).toBe(false);
+  expect(performance.now() - began).toBeLessThan(1_400);
+  expect(client.status().available).toBe(false);
+});
+
+test('whoever has the link sees the singer screen, until no pictures come any more', async () => {
+  await expect(client.startScreen()).rejects.toThrow('Start an internet session before sharing the singer screen.');
+  await client.start({ slug: 'friday' });
+  frame = Buffer.from([0xff, 0xd8, 0xff, 1]);
+  await client.startScreen();
+  const [address = '', secret = ''] = client.status().screenUrl?.split('#') ?? [];
+  expect(address).toBe(`${relay.origin}/friday/screen`);
+  const watch = async () => {
+    const headers = { authorization: `Bearer ${secret}` };
+    const picture = await fetch(`${relay.origin}/v1/relay/screens/friday`, { headers });
+    return [picture.headers.get('x-sequence'), Buffer.from(await picture.arrayBuffer())];
+  };
+  await vi.waitUntil(async () => (await watch())[0] === '2', { timeout: 5_000 });
+  expect(await watch()).toEqual(['2', frame]);
+  frame = Buffer.alloc(262_145);
+  await vi.waitUntil(() => !client.screenSharing, { timeout: 10_000 });
+  expect(news.at(-1)).toContain('Internet screen stopped because its connection or capture was lost.');
+
+  frame = Buffer.from([0xff, 0xd8, 0xff, 2]);
+  await client.startScreen();
+  await relay.trouble('/v1/relay/host/screen', { answer: SORRY, times: 1 });
+  await client.stopScreen();
+  expect((await watch())[0]).toBe(null);
+});

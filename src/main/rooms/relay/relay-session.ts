@@ -1,0 +1,166 @@
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
+import { watchOwnAddresses } from '../../../machine/own-addresses.ts';
+import { reportFault } from '../../../platform/faults.ts';
+import type { RelayedReply } from './answer-relayed-call.ts';
+import type { RelayAccess } from './relay-access.ts';
+import { readCalls } from './relay-records.ts';
+import { RelayFailure, type RelayRequests } from './relay-requests.ts';
+import type { RelayedGuests } from './relayed-guests.ts';
+import { RoomOnRelay } from './room-on-relay.ts';
+import { type SendingReplies, sendReplies } from './send-replies.ts';
+
+/** The relay holds a poll for up to 25 s. */
+const POLL_MS = 30_000;
+const LEAST_PAUSE_MS = 100;
+const LONGEST_RETRY_PAUSE_MS = 15_000;
+
+export interface SessionNews {
+  connected(): void;
+  reconnecting(): void;
+  /** It can't go on: its guests are out, and it has to be closed. */
+  failed(failure: unknown): void;
+}
+
+/** The guests can't take part before the application starts anew. */
+export class ShowRecoveryError extends Error {}
+
+/** One session of the internet room, from the host's start until he ends it. */
+export class RelaySession {
+  readonly room: RoomOnRelay;
+  readonly #relay: RelayRequests;
+  readonly #access: RelayAccess;
+  readonly #news: SessionNews;
+  readonly #ending = new AbortController();
+  #guests: RelayedGuests | null = null;
+  #late: RelayedReply[] = [];
+  #isSendingLate = false;
+  #retries = 0;
+  #pause = new AbortController();
+
+  constructor(relay: RelayRequests, access: RelayAccess, code: string, news: SessionNews) {
+    this.room = new RoomOnRelay(access, relay.origin, code);
+    this.#relay = relay;
+    this.#access = access;
+    this.#news = news;
+  }
+
+  /** Look at it after every wait: whatever goes on has to stop. */
+  get isOver(): boolean {
+    return this.#ending.signal.aborted;
+  }
+
+  get guests(): RelayedGuests | null {
+    return this.#guests;
+  }
+
+  /** Something that `cutOff` and `close` have to end. */
+  get holdsAnything(): boolean {
+    return this.#guests !== null || this.room.opened !== null || this.room.isUncertain;
+  }
+
+  async open(admitGuests: () => RelayedGuests): Promise<void> {
+    await this.#access.begin(this.#ending.signal);
+    if (this.isOver) return;
+    try {
+      this.#guests = admitGuests();
+    } catch (cause) {
+      throw new ShowRecoveryError('The guests of the show are unavailable.', { cause });
+    }
+    await this.room.open(this.#ending.signal);
+  }
+
+  /** Answers the guests until the session is over. Never fails. */
+  async serve(): Promise<void> {
+    const stopWatching = watchOwnAddresses(() => {
+      this.#relay.followAddresses();
+      this.#retries = 0;
+      this.#pause.abort();
+    });
+    await Promise.all([this.#answerGuests(), this.#access.keep(this.#ending.signal)]);
+    stopWatching();
+  }
+
+  /** All guests are out at once, and everything stops. False: call it again, it isn't written down yet. */
+  cutOff(): boolean {
+    this.#ending.abort();
+    try {
+      this.#guests?.close();
+      this.#guests = null;
+      return true;
+    } catch (error) {
+      reportFault(error);
+      return false;
+    }
+  }
+
+  async #answerGuests(): Promise<void> {
+    while (!this.isOver) {
+      try {
+        await this.#answerNextCalls();
+        this.#retries = 0;
+      } catch (error) {
+        if (this.isOver) return;
+        const canGoOn = error instanceof RelayFailure && (error.retryable || error.code === 409);
+        if (!canGoOn) {
+          this.cutOff();
+          this.#news.failed(error);
+          return;
+        }
+        this.#news.reconnecting();
+        const pause = Math.min(1000 * 2 ** this.#retries, LONGEST_RETRY_PAUSE_MS);
+        this.#retries += 1;
+        await this.#rest(pause);
+      }
+    }
+  }
+
+  async #answerNextCalls(): Promise<void> {
+    const { opened } = this.room;
+    if (!opened || !this.#guests || opened.expiresAt <= Date.now()) throw new RelayFailure(false, 0);
+    const calls = readCalls(await this.room.ask('poll', {}, POLL_MS, this.#ending.signal), opened);
+    if (this.isOver) return;
+    this.#news.connected();
+    if (calls.length === 0) return this.#rest(Math.max(opened.pollAfterMs, LEAST_PAUSE_MS));
+    let ready: RelayedReply[] | null = [];
+    for (const call of calls) {
+      this.#guests.answer(call).then((reply) => {
+        if (ready) ready.push(reply);
+        else this.#sendLate(reply);
+      }, reportFault);
+      // The song and the host's clicks come between any two of them.
+      await nextTurn();
+      if (this.isOver) return;
+    }
+    const replies = ready;
+    ready = null;
+    await this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting });
+  }
+
+  /** A search or a photo takes its time, and keeps nobody else waiting. The relay still takes the answer after later polls. */
+  #sendLate(reply: RelayedReply): void {
+    this.#late.push(reply);
+    if (!this.#isSendingLate) this.#sendAllLate().catch(reportFault);
+  }
+
+  async #sendAllLate(): Promise<void> {
+    this.#isSendingLate = true;
+    while (this.#late.length > 0 && !this.isOver) {
+      const replies = this.#late;
+      this.#late = [];
+      // Whether the room is connected shows in its polls. The phone asks what became of its wish.
+      await this.#send(replies, { sent() {}, retrying() {} }).catch(() => {});
+    }
+    this.#isSendingLate = false;
+  }
+
+  #send(replies: readonly RelayedReply[], sending: SendingReplies): Promise<void> {
+    return sendReplies(this.room, replies, this.#ending.signal, sending);
+  }
+
+  /** Ends early with the session, and when the computer's addresses change. */
+  async #rest(longestMs: number): Promise<void> {
+    this.#pause = new AbortController();
+    const signal = AbortSignal.any([this.#ending.signal, this.#pause.signal]);
+    await wait(longestMs, null, { signal }).catch(() => {});
+  }
+}

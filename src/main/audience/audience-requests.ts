@@ -1,7 +1,7 @@
 import type { CommandActor, CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { CommandOutcome } from '../../domain/show/state.ts';
-import { sentenceOf } from '../../shared/failure.ts';
+import { adviceOn, sentenceOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -114,7 +114,9 @@ export class AudienceRequests {
     } catch (error) {
       if (error instanceof AudienceRefusal) return this.#refused(error.code, error.message);
       if (!(error instanceof Refusal)) running.reportFault(error);
-      return this.#refused(act.failure.code, sentenceOf(error) || act.failure.message);
+      // Guests learn nothing of the host's files.
+      const sentence = given.actor.role === 'host' ? sentenceOf(error) : adviceOn(error);
+      return this.#refused(act.failure.code, sentence || act.failure.message);
     }
   }
 

@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
+import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
+import { type GuestRoom, openLanGuestRoom } from './guest-room.ts';
+import { newSecret } from './guest-secrets.ts';
+import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';
+
+const FOG: GuestProviderTrack = {
+  title: 'Fog',
+  artist: 'Mara Voss',
+  rating: 'clean',
+  source: { provider: 'youtube', videoId: 'fogfogfog_1' },
+};
+
+let trial: GuestsTrial;
+let room: GuestRoom;
+let ana: Phone;
+let sources: ReturnType<GuestProviderCatalog['sources']>;
+
+beforeEach(() => {
+  sources = ['local', 'youtube'];
+  trial = guestsTrial(SHOW, {
+    sources: () => sources,
+    generation: () => '',
+    search: async () => [FOG],
+    pageKaraokeNerds: null,
+  });
+  room = openLanGuestRoom(trial.services.remoteAuthority.getAuthority(), () => {});
+  ana = new Phone(trial).join(room, room.createInvitation(60_000));
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  trial.close();
+});
+
+async function findFog(phone: Phone): Promise<string> {
+  const { items } = await room.searchCatalog(phone.session, 0, 50, 'fog');
+  return items[0]?.id ?? '';
+}
+
+test('a song from elsewhere comes into the library with its request, or not at all', async () => {
+  const { running } = trial;
+  const { state } = running;
+  const found = await findFog(ana);
+  running.writeSettings({ ...running.settings, maxFutureRequestsPerSinger: 1 });
+  ana.request(room, 'version-1');
+  const refused = ana.request(room, await findFog(ana));
+  expect(refused).toMatchObject({ ok: false, code: 'LIMIT', revision: state.revision + 1 });
+  expect(running.state.versions).toBe(SHOW.versions);
+
+  running.writeSettings({ ...running.settings, maxFutureRequestsPerSinger: 9 });
+  const ben = new Phone(trial).join(room, room.createInvitation(60_000), 'Ben');
+  expect(ben.request(room, found)).toMatchObject({ ok: false, code: 'NOT_AVAILABLE' });
+  expect(ana.request(room, found)).toEqual({ ok: true, revision: running.state.revision });
+  const added = running.state.versions.at(-1);
+  expect(added).toMatchObject(FOG);
+  expect(running.state.requests.at(-1)).toMatchObject({ versionId: added?.id, singerId: ana.singerId });
+
+  expect(ben.request(room, await findFog(ben)).ok).toBe(true);
+  expect(running.state.versions).toHaveLength(3);
+});
+
+test('guests get the recording that the room offers', async () => {
+  const { running, services } = trial;
+  const find = vi.fn(() => 'version-2');
+  services.songSources = { ...services.songSources, localRecordingFor: find };
+  ana.request(room, await findFog(ana));
+  expect(running.state.requests.at(-1)?.versionId).toBe('version-2');
+
+  sources = ['youtube'];
+  ana.request(room, await findFog(ana));
+  expect(running.state.requests.at(-1)?.versionId).toBe(running.state.versions[2]?.id);
+  const message = 'This source is unavailable in the host’s room.';
+  expect(ana.request(room, 'version-1')).toMatchObject({ ok: false, code: 'NOT_AVAILABLE', message });
+  const late = ana.command({ versionId: 'version-1', expectedRevision: 0 });
+  expect(room.submit(ana.session, late)).toMatchObject({ ok: false, code: 'REVISION_CONFLICT' });
+});
+
+test('a song that the host has blacklisted can’t be missed', () => {
+  const { running } = trial;
+  running.writeSettings({ ...running.settings, artistBlacklist: ['Mara Voss'] });
+  const command = { commandId: newSecret(), title: 'Fog', artist: 'mara voss' };
+  expect(room.submitMissing(ana.session, command)).toMatchObject({ ok: false, message: 'Song is not available' });
+  expect(running.store.missingSongRequests()).toEqual([]);
+});
+
+test('applause counts for who may still clap, and what broke can be tried again', async () => {
+  let settle: PromiseWithResolvers<AudienceOutcome> = Promise.withResolvers();
+  const asked: AudienceRequest[] = [];
+  const { audienceOutput } = trial.services;
+  vi.spyOn(audienceOutput, 'requestApplause').mockImplementation((request) => {
+    asked.push(request);
+    return settle.promise;
+  });
+  const command = ana.command({});
+  const broken = room.applaud(ana.session, command);
+  settle.reject(new Error('broken'));
+  await expect(broken).rejects.toThrow('broken');
+  expect(room.outcome(ana.session, command.commandId)).toBeNull();
+
+  settle = Promise.withResolvers();
+  const claps = [room.applaud(ana.session, command), room.applaud(ana.session, command)];
+  expect(asked.at(-1)).toMatchObject({ actor: { role: 'singer', id: ana.singerId }, showId: SHOW.showId });
+  expect(asked.at(-1)?.stillAuthorized()).toBe(true);
+  const message = `No\u0007 sound\ufffd${'!'.repeat(500)}`;
+  settle.resolve({ ok: false, code: 'AUDIO', message, revision: 1 });
+  const [first, second] = await Promise.all(claps);
+  expect(first).toMatchObject({ code: 'AUDIO', message: expect.stringMatching(/^No +sound !+$/) });
+  expect(first).toHaveProperty('message.length', 500);
+  expect(second).toEqual(first);
+  expect(await room.applaud(ana.session, command)).toEqual(first);
+  expect(asked).toHaveLength(3);
+
+  settle = Promise.withResolvers();
+  const late = room.applaud(ana.session, ana.command({}));
+  room.revokeGuest(ana.singerId);
+  expect(asked.at(-1)?.stillAuthorized()).toBe(false);
+  room.cutOff();
+  settle.resolve({ ok: true, revision: 2 });
+  await expect(late).rejects.toThrow('Remote room is closed.');
+});

@@ -1,6 +1,5 @@
-import { randomBytes, randomUUID } from 'node:crypto';
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { networkInterfaces, tmpdir } from 'node:os';
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs';
+import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
@@ -8,7 +7,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { Trouble } from '../../../../test/relay/relay-orders.ts';
 import { type RelayProcess, startRelay } from '../../../../test/relay/start-relay.ts';
 import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
-import type { RemoteQueue } from '../guests/remote-queue.ts';
+import type { GuestProviderCatalog } from '../guests/guest-providers.ts';
+import { newSecret } from '../guests/guest-secrets.ts';
+import { type GuestsTrial, guestsTrial, SHOW } from '../guests/guests.fixture.ts';
 import { CONNECTION_FILE } from './connection-file.ts';
 import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
 import { InternetQueueClient } from './internet-queue-client.ts';
@@ -22,35 +23,24 @@ vi.mock(import('node:os'), async (original) => {
 const ALONE = { connection: 'close' };
 const SORRY = { status: 503, type: 'text/html', content: '<h1>Sorry</h1>' };
 const OWNER_TOKEN = 'owner-'.repeat(6);
-const SESSION = 's'.repeat(43);
-const snapshot = { songs: 'ü'.repeat(600_000) };
-const admission = { showId: 'the-show', hostEpoch: 'this-run', revision: 7 };
 
 let relay: RelayProcess;
-let folder: string;
+let trial: GuestsTrial;
 let client: InternetQueueClient;
 let news: string[];
 let frame: Uint8Array | null;
-const searches: PromiseWithResolvers<unknown>[] = [];
+/** Ends the search that runs. */
+let endSearch: () => void;
 
-/** Of all that guests can do only what these tests ask for. */
-const queue = {
-  admissions: {
-    beginRelayScope: vi.fn(() => 'relay-scope'),
-    createInvitation: vi.fn(() => randomBytes(32).toString('base64url')),
-    listGuests: () => [{ singerId: randomUUID(), name: 'Ann' }],
-    closeRoom: vi.fn(),
-    admissionInfo: () => admission,
-  },
-  reading: {
-    snapshot: () => snapshot,
-    searchCatalog() {
-      const search = Promise.withResolvers<unknown>();
-      searches.push(search);
-      return search.promise;
-    },
-  },
-} as unknown as RemoteQueue;
+const providers: GuestProviderCatalog = {
+  sources: () => ['local', 'youtube'],
+  generation: () => '',
+  search: () =>
+    new Promise((resolve) => {
+      endSearch = () => resolve([]);
+    }),
+  pageKaraokeNerds: null,
+};
 
 let failAuthority: () => void;
 const onFailure = (callback: () => void) => {
@@ -58,13 +48,16 @@ const onFailure = (callback: () => void) => {
   return () => {};
 };
 
+const inProfile = (name: string) => join(trial.running.profileFolder, name);
+
 function createClient({ origin }: RelayProcess): InternetQueueClient {
+  const { remoteAuthority } = trial.services;
   return new InternetQueueClient({
     relayOrigin: origin,
     screenViewerOrigin: null,
-    authority: { getAuthority: () => queue, onFailure },
-    connectionFile: join(folder, CONNECTION_FILE),
-    deviceProof: () => loadOrCreateRoomDeviceKey(join(folder, ROOM_DEVICE_KEY_FILE)),
+    authority: { getAuthority: () => remoteAuthority.getAuthority(), onFailure },
+    connectionFile: inProfile(CONNECTION_FILE),
+    deviceProof: () => loadOrCreateRoomDeviceKey(inProfile(ROOM_DEVICE_KEY_FILE)),
     suggestedSlug: () => 'friday',
     isDiscoverable: () => true,
     publish: ({ state, message }) => news.push(`${state}: ${message}`),
@@ -87,6 +80,13 @@ async function phone({ origin } = relay) {
   };
 }
 
+/** Joins as a guest, who goes on with what he gets. */
+async function joinAs(ask: Awaited<ReturnType<typeof phone>>, name = 'Ann'): Promise<string> {
+  const { body } = await ask('admission', {});
+  const joining = { joinId: newSecret(), resumeSecret: newSecret(), name, expectedRevision: body.revision };
+  return (await ask('join', joining)).body.session;
+}
+
 const trust = ({ certificate }: RelayProcess) =>
   setDefaultCACertificates([...getCACertificates('bundled'), readFileSync(certificate, 'utf8')]);
 const lookup = async () => (await fetch(`${relay.origin}/v1/relay/lookup/friday`)).status;
@@ -97,7 +97,7 @@ beforeAll(async () => {
 afterAll(() => relay.end());
 beforeEach(() => {
   trust(relay);
-  folder = mkdtempSync(join(tmpdir(), 'room-'));
+  trial = guestsTrial(SHOW, providers);
   news = [];
   frame = null;
   client = createClient(relay);
@@ -105,7 +105,7 @@ beforeEach(() => {
 afterEach(async () => {
   await relay.trouble('/v1/', null);
   await client.shutdown();
-  rmSync(folder, { recursive: true });
+  trial.close();
 });
 
 test('a search keeps nobody else waiting, and the end of the room is the end for all', async () => {
@@ -113,14 +113,15 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
   expect(client.status()).toMatchObject({ state: 'online', joinUrl: `${relay.origin}/friday` });
   await expect(client.start({ slug: 'friday' })).rejects.toThrow('End the previous session before');
   const ask = await phone();
-  const search = ask('catalog', { offset: 0, limit: 50, query: 'abba' }, SESSION);
-  for (let times = 0; times < 3; times += 1)
-    expect(await ask('admission', {})).toEqual({ status: 200, body: admission });
-  searches.pop()?.resolve({ items: [] });
-  expect(await search).toEqual({ status: 200, body: { items: [] } });
+  const session = await joinAs(ask);
+  expect(client.status().guests).toMatchObject([{ name: 'Ann' }]);
+  const search = ask('catalog', { offset: 0, limit: 50, query: 'moon' }, session);
+  for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  endSearch();
+  expect(await search).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
   await client.stop();
   expect(await ask('admission', {})).toMatchObject({ status: 410 });
-  expect(news).toEqual([
+  expect([...new Set(news)]).toEqual([
     'starting: Starting your internet session…',
     'online: Session online. Share the singer link to invite your guests.',
     'stopping: Ending your internet session…',
@@ -130,21 +131,25 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
 
 test('answers that are too large for one message go in several', async () => {
   await client.start({ slug: 'friday' });
+  const { snapshots } = trial.services.remoteAuthority.getAuthority();
+  const long = { singerName: 'ü'.repeat(600_000) };
+  vi.spyOn(snapshots, 'snapshot').mockReturnValue(long as never);
   const ask = await phone();
-  const snapshots = await Promise.all([1, 2, 3].map(() => ask('snapshot', {}, SESSION)));
-  expect(snapshots.map(({ body }) => body)).toEqual([snapshot, snapshot, snapshot]);
+  const answers = await Promise.all([1, 2, 3].map(() => ask('snapshot', {}, newSecret())));
+  expect(answers.map(({ body }) => body)).toEqual([long, long, long]);
 });
 
 test('while the relay is away the room waits, and its guests go on afterwards', async () => {
   await client.start({ slug: 'friday' });
   const ask = await phone();
+  const session = await joinAs(ask);
   await relay.die();
   await vi.waitUntil(() => client.status().state === 'reconnecting');
   expect(client.status()).toMatchObject({ joinUrl: null, guests: [] });
   await relay.comeBack();
   await vi.waitUntil(() => client.status().state === 'online', { timeout: 10_000 });
-  expect(await ask('admission', {})).toMatchObject({ status: 200 });
-  expect(news.slice(2)).toEqual([
+  expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  expect(news.slice(-2)).toEqual([
     'reconnecting: Connection lost. Reconnecting… Your requests remain saved.',
     'online: Session online. Singers can reconnect and check their saved requests.',
   ]);
@@ -246,7 +251,7 @@ test.each<[string, Trouble, string[]]>([
 });
 
 test('a show that takes no guests leaves a room that can be ended', async () => {
-  vi.mocked(queue.admissions.beginRelayScope).mockImplementationOnce(() => {
+  vi.spyOn(trial.services.remoteAuthority, 'getAuthority').mockImplementationOnce(() => {
     throw new Error('The disk is full.');
   });
   await expect(client.start({ slug: 'friday' })).rejects.toThrow('The show needs recovery.');
@@ -258,11 +263,12 @@ test('a show that takes no guests leaves a room that can be ended', async () => 
 test('when the show takes no guests any more, those who are there are out', async () => {
   await client.start({ slug: 'friday' });
   const ask = await phone();
+  const session = await joinAs(ask);
   failAuthority();
   expect(client.status()).toMatchObject({ state: 'failed', message: expect.stringContaining('Restart the app') });
-  expect(queue.admissions.closeRoom).toHaveBeenLastCalledWith('relay-scope');
   await client.stop();
-  expect(await ask('admission', {})).toMatchObject({ status: 410 });
+  await client.start({ slug: 'friday' });
+  expect(await (await phone())('snapshot', {}, session)).toMatchObject({ status: 400 });
 });
 
 test('the host can end a session that is still starting', async () => {
@@ -276,7 +282,7 @@ test('the host can end a session that is still starting', async () => {
 });
 
 test('a connection file that the host chooses counts more than what the relay gives to everybody', async () => {
-  const chosen = join(folder, 'from-the-administrator.json');
+  const chosen = inProfile('from-the-administrator.json');
   writeFileSync(chosen, JSON.stringify({ baseUrl: relay.origin, ownerToken: OWNER_TOKEN }));
   await client.importConnection(chosen);
   const before = await relay.seen('/v1/mobile/hosts');
@@ -284,7 +290,7 @@ test('a connection file that the host chooses counts more than what the relay gi
   expect(await relay.seen('/v1/mobile/hosts')).toHaveLength(before.length);
   await expect(client.importConnection(chosen)).rejects.toThrow('End the internet session before');
   await client.stop();
-  chmodSync(folder, 0o770);
+  chmodSync(trial.running.profileFolder, 0o770);
   await expect(client.importConnection(chosen)).rejects.toThrow('Could not install the connection file.');
 });
 

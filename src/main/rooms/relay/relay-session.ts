@@ -136,7 +136,10 @@ export class RelaySession {
     await this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting });
   }
 
-  /** A search or a photo takes its time, and keeps nobody else waiting. The relay still takes the answer after later polls. */
+  /**
+   * A search or a photo takes its time, and keeps nobody else waiting. We rely on it that the relay takes an answer also
+   * after later polls.
+   */
   #sendLate(reply: RelayedReply): void {
     this.#late.push(reply);
     if (!this.#isSendingLate) this.#sendAllLate().catch(reportFault);

@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import { reportFault } from '../../../platform/faults.ts';
 import { hasOnlyKeys, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { RelayFailure } from './relay-requests.ts';
@@ -79,7 +80,9 @@ export class ScreenSharing {
     }
     this.#options.changed();
     this.#show(share)
-      .catch(() => {})
+      .catch((error: unknown) => {
+        if (!share.ending.signal.aborted && !(error instanceof RelayFailure)) reportFault(error);
+      })
       .finally(() => {
         if (this.#end(share)) this.#options.lost();
       });

@@ -1,0 +1,48 @@
+import { join } from 'node:path';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import type { GuestAuthority } from '../../src/main/rooms/guests/guest-authority.ts';
+import { startLanTransport } from '../../src/main/rooms/https/lan-transport.ts';
+import { browserPath } from '../fixtures/built-page.ts';
+import { makeOwnCertificate } from '../fixtures/own-certificate.ts';
+
+export interface PhonePages {
+  readonly browser: Browser;
+  /** As a guest opens it who has scanned the code. */
+  open(size?: { readonly width: number; readonly height: number }): Promise<Page>;
+  close(): Promise<void>;
+}
+
+/** The guests' page as their phones get it from a host, for whatever room the test has then. */
+export async function openPhonePages(room: () => GuestAuthority): Promise<PhonePages> {
+  const certificate = makeOwnCertificate();
+  const { origin, close } = await startLanTransport({
+    authority: new Proxy({} as GuestAuthority, { get: (_, operation) => Reflect.get(room(), operation) }),
+    pagesFolder: join(import.meta.dirname, '../../build/remote-pages'),
+    address: '127.0.0.1',
+    hostname: '127.0.0.1',
+    port: 0,
+    cert: certificate.cert,
+    key: certificate.key,
+    onError: (cause) => console.error('The listener failed:', cause),
+  });
+  certificate.remove();
+  const browser = await puppeteer.launch({
+    executablePath: browserPath(),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    acceptInsecureCerts: true,
+  });
+  return {
+    browser,
+    async open(size = { width: 390, height: 844 }) {
+      const page = await browser.newPage();
+      page.on('pageerror', (error) => console.error('The page failed:', error));
+      await page.setViewport({ ...size, hasTouch: true, isMobile: true, deviceScaleFactor: 1 });
+      await page.goto(`${origin}/singer/#invite=${'i'.repeat(43)}`);
+      return page;
+    },
+    async close() {
+      await browser.close();
+      await close();
+    },
+  };
+}

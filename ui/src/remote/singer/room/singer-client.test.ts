@@ -1,0 +1,318 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SINGER_ON_HOLD } from '../../../../../src/domain/show/state.ts';
+import type { GuestOperation } from '../../../../../src/remote/guest-operations.ts';
+import type { GuestCatalogItem, GuestOutcome, GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
+import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
+import { SingerClient } from './singer-client.ts';
+
+type Body = Readonly<Record<string, unknown>>;
+type Answer = (body: Body) => unknown;
+
+const LOST: Answer = () => {
+  throw new Error('The answer was lost.');
+};
+const TOO_LATE: Answer = () => ({ ok: false, code: 'REVISION_CONFLICT', message: 'Show state has changed', revision });
+
+let revision = 0;
+let songs: readonly GuestCatalogItem[] = [];
+let extras: Partial<GuestSnapshot> = {};
+let sent: [operation: GuestOperation, body: Body][] = [];
+/** Come before what the room would answer otherwise. */
+let answers: Partial<Record<GuestOperation, Answer[]>> = {};
+let client: SingerClient;
+
+const done = (): GuestOutcome => {
+  revision += 1;
+  return { ok: true, revision };
+};
+
+const room: { readonly [O in GuestOperation]: Answer } = {
+  admission: () => ({ showId: 'the-show', hostEpoch: 'the-epoch', revision }),
+  join: () => ({ session: 'session-1', singerId: 'singer-mo' }),
+  resume: () => ({ session: 'session-2', singerId: 'singer-mo' }),
+  snapshot: () => ({
+    showId: 'the-show',
+    hostEpoch: 'the-epoch',
+    revision,
+    singerId: 'singer-mo',
+    singerName: 'Mo',
+    unavailableUntilMs: 0,
+    serverNowMs: 0,
+    catalog: songs.slice(0, 50),
+    catalogNextOffset: songs.length > 50 ? 50 : null,
+    requests: [{ id: 'own-request', versionId: 'version-1', status: 'accepted' }],
+    requestsTruncated: false,
+    ...extras,
+  }),
+  catalog({ offset, query = '' }) {
+    const found = songs.filter(({ title }) => title.includes(String(query)));
+    const end = Number(offset) + 50;
+    return { revision, items: found.slice(Number(offset), end), nextOffset: found.length > end ? end : null };
+  },
+  outcome: () => null,
+  request: done,
+  withdraw: done,
+  availability: done,
+  applause: done,
+  photo: done,
+  'missing-request': done,
+};
+
+const transport = (async (operation: GuestOperation, body: Body) => {
+  sent.push([operation, body]);
+  return (answers[operation]?.shift() ?? room[operation])(body);
+}) as GuestTransport;
+
+const view = () => client.view.current;
+const sentTo = (asked: GuestOperation) => sent.filter(([operation]) => operation === asked).map(([, body]) => body);
+const commandsTo = (asked: GuestOperation) => sentTo(asked).map(({ command }) => command as Body);
+
+/** Waits of the client pass at once. */
+async function settle(work: Promise<unknown>): Promise<void> {
+  let isOver = false;
+  void work.finally(() => {
+    isOver = true;
+  });
+  while (!isOver) await vi.advanceTimersByTimeAsync(50);
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  revision = 7;
+  songs = Array.from({ length: 130 }, (_, index) => ({ id: `version-${index}`, title: `Song ${index}`, artist: '' }));
+  extras = { photoEnabled: true };
+  answers = {};
+  sent = [];
+  client = new SingerClient(transport, 'the-invitation');
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function joined(): Promise<void> {
+  await settle(client.join(' Mo '));
+  expect(view()).toMatchObject({ joined: true, busy: false, message: '' });
+  sent = [];
+}
+
+test('a join whose answer was lost is asked for again, under the same name only', async () => {
+  answers.join = [LOST];
+  await settle(client.join('Mo'));
+  expect(view()).toMatchObject({
+    joinUncertain: true,
+    message: 'Could not confirm joining. Retry with the same name.',
+  });
+  await settle(client.join('Another'));
+  expect(view().message).toBe('Retry with the same name to recover your earlier join attempt.');
+  await settle(client.join('Mo'));
+  expect(view()).toMatchObject({ joined: true, joinUncertain: false, snapshot: { singerName: 'Mo' } });
+  const [first, second, ...more] = sentTo('join');
+  expect(second).toEqual(first);
+  expect(more).toEqual([]);
+});
+
+test('a join that the show overtook begins anew by itself, ten times', async () => {
+  const overtaken: Answer = () => {
+    revision += 1;
+    throw new GuestJoinConflict();
+  };
+  answers.join = Array(11).fill(overtaken);
+  await settle(client.join('Mo'));
+  expect(view()).toMatchObject({
+    joined: false,
+    joinUncertain: false,
+    message: 'The show changed while you joined. Please try again.',
+  });
+  expect(new Set(sentTo('join').map(({ joinId }) => joinId)).size).toBe(11);
+
+  answers.join = Array(10).fill(overtaken);
+  await settle(client.join('Mo'));
+  expect(view()).toMatchObject({ joined: true, message: '' });
+  expect(sentTo('join').at(-1)).toMatchObject({ name: 'Mo', expectedRevision: revision });
+});
+
+test('the guest is in although the show could not be loaded', async () => {
+  answers.snapshot = [LOST];
+  await settle(client.join('Mo'));
+  expect(view()).toMatchObject({
+    joined: true,
+    snapshot: null,
+    message: 'Joined, but the show could not be loaded. Refresh to reconnect.',
+  });
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ snapshot: { singerName: 'Mo' }, message: '' });
+});
+
+test.each<[string, () => Promise<void>, GuestOperation, Body, string]>([
+  ['a song', () => client.request('version-3'), 'request', { versionId: 'version-3' }, 'Request received.'],
+  [
+    'a withdrawal',
+    () => client.withdraw('own-request'),
+    'withdraw',
+    { requestId: 'own-request' },
+    'Request withdrawn.',
+  ],
+  ['an absence', () => client.setAvailability(5), 'availability', { minutes: 5 }, 'Availability updated.'],
+  ['applause', () => client.applaud(), 'applause', {}, 'Applause sent.'],
+  ['a photo', () => client.sendPhoto('data:…'), 'photo', { dataUrl: 'data:…' }, 'Photo sent to the host.'],
+])('%s that the show overtook is sent again with an id of its own', async (_, act, operation, content, text) => {
+  await joined();
+  revision = 20;
+  answers[operation] = [TOO_LATE, TOO_LATE];
+  await settle(act());
+  expect(view()).toMatchObject({ message: text, uncertain: false, snapshot: { revision: 21 } });
+  const commands = commandsTo(operation);
+  expect(commands.map(({ expectedRevision }) => expectedRevision)).toEqual([7, 20, 20]);
+  expect(new Set(commands.map(({ commandId }) => commandId)).size).toBe(3);
+  expect(commands.at(-1)).toMatchObject({ showId: 'the-show', hostEpoch: 'the-epoch', ...content });
+});
+
+test('after ten repeats the guest reads why', async () => {
+  await joined();
+  answers.request = Array(20).fill(TOO_LATE);
+  await settle(client.request('version-3'));
+  expect(sentTo('request')).toHaveLength(11);
+  expect(view().message).toBe('Show state has changed. Review the refreshed list before trying again.');
+});
+
+test('a refusal is final, and the room says why', async () => {
+  await joined();
+  answers.request = [() => ({ ok: false, code: 'LIMIT', message: 'Please wait for a turn.', revision })];
+  await settle(client.request('version-3'));
+  expect(view()).toMatchObject({
+    uncertain: false,
+    message: 'Please wait for a turn. Review the refreshed list before trying again.',
+  });
+  expect(sentTo('request')).toHaveLength(1);
+});
+
+test('a command whose answer was lost holds up all others until its outcome is known', async () => {
+  await joined();
+  answers.request = [LOST];
+  await settle(client.request('version-3'));
+  expect(view()).toMatchObject({
+    uncertain: true,
+    message: 'The request may have been received. Check its outcome before making another request.',
+  });
+  await settle(client.applaud());
+  await settle(client.retryPending());
+  expect(sentTo('applause')).toEqual([]);
+  expect(sentTo('request')).toHaveLength(1);
+
+  answers.outcome = [LOST];
+  await settle(client.checkOutcome());
+  expect(view()).toMatchObject({
+    uncertain: true,
+    message: 'Could not check the request. Reconnect and try again.',
+  });
+  await settle(client.reconnect());
+  await settle(client.checkOutcome());
+  expect(view()).toMatchObject({ uncertain: true, retryAvailable: true });
+  revision = 9;
+  await settle(client.retryPending());
+  const [first, second] = sentTo('request');
+  expect(second).toEqual(first);
+  expect(view()).toMatchObject({ uncertain: false, retryAvailable: false, message: 'Request received.' });
+});
+
+test('what was done although its answer was lost is not done again', async () => {
+  await joined();
+  answers.applause = [LOST];
+  answers.outcome = [() => ({ ok: true, revision })];
+  await settle(client.applaud());
+  await settle(client.checkOutcome());
+  expect(view()).toMatchObject({ uncertain: false, message: 'Applause sent.' });
+  expect(sentTo('applause')).toHaveLength(1);
+});
+
+test('the list and its further pages stay while its first page does', async () => {
+  await joined();
+  await settle(client.more());
+  await settle(client.more());
+  expect(view()).toMatchObject({ songs, nextOffset: null });
+  revision += 1;
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ songs, nextOffset: null });
+  songs = [{ id: 'a-new-song', title: 'A New Song', artist: '' }, ...songs];
+  revision += 1;
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ songs: songs.slice(0, 50), nextOffset: 50 });
+});
+
+test('further songs come although the show has changed, unless the list did', async () => {
+  await joined();
+  revision += 1;
+  await settle(client.more());
+  expect(view()).toMatchObject({ songs: songs.slice(0, 100), nextOffset: 100, message: '' });
+  songs = songs.slice(1);
+  revision += 1;
+  await settle(client.more());
+  expect(view()).toMatchObject({
+    songs: songs.slice(0, 50),
+    nextOffset: 50,
+    message: 'The catalog changed; the list was refreshed.',
+  });
+});
+
+test('of a burst of letters only the last is searched for, also by the next refresh', async () => {
+  await joined();
+  await settle(Promise.all(['S', 'So', 'Song 12'].map((text) => client.search(text))));
+  const found = songs.filter(({ title }) => title.includes('Song 12'));
+  expect(sentTo('catalog')).toEqual([{ offset: 0, limit: 50, query: 'Song 12' }]);
+  expect(view()).toMatchObject({ songs: found, searching: false });
+  await settle(client.refresh());
+  expect(sentTo('catalog')).toHaveLength(2);
+  expect(view()).toMatchObject({ songs: found, searching: false });
+});
+
+test('a search that fails says so, and claims nothing about the songs', async () => {
+  await joined();
+  answers.catalog = [LOST];
+  await settle(client.search('Song'));
+  expect(view()).toMatchObject({
+    searching: false,
+    listed: false,
+    message: 'Could not search songs. Check your connection.',
+  });
+});
+
+test('a press while the page refreshes itself is not lost', async () => {
+  await joined();
+  await settle(Promise.all([client.refresh(), client.request('version-3'), client.request('version-4')]));
+  expect(commandsTo('request')).toMatchObject([{ versionId: 'version-3' }]);
+});
+
+test('a session of another guest is refused', async () => {
+  await joined();
+  answers.resume = [() => ({ session: 'session-3', singerId: 'singer-ann' })];
+  await settle(client.reconnect());
+  expect(view().message).toBe('Could not reconnect. The show may be offline or access may have expired.');
+  answers.snapshot = [() => ({ singerId: 'singer-ann', singerName: 'Ann' })];
+  await settle(client.refresh());
+  expect(view()).toMatchObject({
+    snapshot: { singerName: 'Mo' },
+    message: 'Connection unavailable. Reconnect and refresh to see current status.',
+  });
+});
+
+test.each<[string, () => Promise<void>]>([
+  ['Enter a title and keep each field within 200 characters.', () => client.requestMissing(' ', 'Ida Pell')],
+  ['Enter a title and keep each field within 200 characters.', () => client.requestMissing('Fog', 'a'.repeat(201))],
+  ['Choose a whole number of minutes from 0 to 60.', () => client.setAvailability(61)],
+  ['Choose a whole number of minutes from 0 to 60.', () => client.setAvailability(2.5)],
+  ['', () => client.request('not-listed')],
+  ['', () => client.withdraw('of-another')],
+])('"%s" and nothing is sent', async (message, act) => {
+  await joined();
+  await settle(act());
+  expect(view().message).toBe(message);
+  expect(sent).toEqual([]);
+});
+
+test('a singer on hold is returned by the host alone', async () => {
+  extras = { unavailableUntilMs: SINGER_ON_HOLD };
+  await joined();
+  await settle(client.setAvailability(0));
+  expect(view().message).toBe('Ask the host to return you to the rotation.');
+  expect(sent).toEqual([]);
+});

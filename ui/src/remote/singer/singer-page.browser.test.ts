@@ -1,0 +1,151 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
+import { openPhonePages, type PhonePages } from '../../../../test/phone-page/open-phone-page.ts';
+import { openStandInRoom, type StandInRoom } from '../../../../test/phone-page/stand-in-room.ts';
+
+let room: StandInRoom;
+let phones: PhonePages;
+let page: Page;
+
+beforeAll(async () => {
+  phones = await openPhonePages(() => room);
+});
+afterAll(() => phones?.close());
+beforeEach(async () => {
+  room = openStandInRoom();
+  page = await phones.open();
+  return () => page.close();
+});
+
+const find = (name: string) => page.locator(`::-p-aria(${name})`).waitHandle() as Promise<ElementHandle<HTMLElement>>;
+const press = async (name: string) => (await find(name)).tap();
+const hear = (message: string) => page.waitForSelector(`[role=status]::-p-text(${message})`);
+const ownRequests = () => room.show.requests.filter(({ id }) => id.startsWith('remote-'));
+const topOf = async (name: string) => (await find(name)).evaluate((element) => element.getBoundingClientRect().top);
+
+async function joinAs(name: string): Promise<void> {
+  await page.type('input', name);
+  await press('Join the show');
+  await find('Search host library');
+}
+
+test('the invitation stays neither in the address nor in the history', async () => {
+  await find('Join the show');
+  const { currentIndex, entries } = await (await page.createCDPSession()).send('Page.getNavigationHistory');
+  expect(entries[currentIndex]?.url).toBe(page.url());
+  expect(entries.map(({ url }) => url).filter((url) => url.includes('#'))).toEqual([]);
+});
+
+test('a hasty hand asks once, and no song moves under it', async () => {
+  await joinAs('Ann');
+  for (const title of ['Kettle Song', 'Gravel and Honey', 'Seventeen Umbrellas']) {
+    const button = await find(`Request ${title}`);
+    const top = await topOf(`Request ${title}`);
+    // In one go: a busy computer would send them too slowly.
+    await button.evaluate((element) => {
+      for (let presses = 0; presses < 3; presses += 1) element.click();
+    });
+    await hear('Request received.');
+    await find(`Withdraw ${title}`);
+    expect(await topOf(`Request ${title}`)).toBe(top);
+  }
+  expect(ownRequests()).toHaveLength(3);
+});
+
+test('the search field stays under the head while somebody types', async () => {
+  await joinAs('Ann');
+  await press('Search host library');
+  const top = await topOf('Search host library');
+  for (const text of ['harbour', ' 7', ' nothing']) {
+    await page.keyboard.type(text);
+    await page.waitForSelector('[aria-busy=true]');
+    expect(await topOf('Search host library')).toBe(top);
+    await page.waitForSelector('[aria-busy=false]');
+    expect(await topOf('Search host library')).toBe(top);
+  }
+  expect(await page.$eval('.library', (library) => library.textContent)).toContain('No songs match your search.');
+});
+
+test('a guest whose request got no answer learns what became of it', async () => {
+  await joinAs('Ann');
+  room.losesNextAnswer = true;
+  await press('Request Kettle Song');
+  await find('Check request outcome');
+  expect(await (await find('Request Seventeen Umbrellas')).evaluate((button) => button.ariaDisabled)).toBe('true');
+  await press('Request Seventeen Umbrellas');
+  await press('Check request outcome');
+  await find('Withdraw Kettle Song');
+  await hear('Request received.');
+  expect(ownRequests()).toHaveLength(1);
+});
+
+test('stars stay in the phone, for each name its own', async () => {
+  await joinAs('Ann');
+  await press('Star Kettle Song');
+  await find('Remove Kettle Song from starred songs');
+  await page.close();
+  page = await phones.open();
+  await joinAs('Bo');
+  await press('Star Seventeen Umbrellas');
+  await find('Star Kettle Song');
+  await page.close();
+  page = await phones.open();
+  await joinAs('Ann');
+  await find('Remove Kettle Song from starred songs');
+  expect(await page.$eval('summary', (summary) => summary.textContent)).toBe("Ann's Starred Songs (1)");
+});
+
+test('a photo travels small, and on white where it was transparent', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'photos-'));
+  const picture = (name: string, size: string) => {
+    const path = join(folder, name);
+    const source = `color=black@0:size=${size},format=rgba`;
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-frames:v', '1', path]);
+    return path;
+  };
+  try {
+    await joinAs('Ann');
+    const send = async (path: string) => {
+      const field = (await page.$('input[type=file]')) as ElementHandle<HTMLInputElement>;
+      await field.uploadFile(path);
+      await press('Send to singer display');
+    };
+    await send(picture('large.png', '7000x7000'));
+    await page.waitForSelector('[role=alert]::-p-text(The selected image is too large.)');
+    await send(picture('transparent.png', '5000x3000'));
+    await hear('Photo sent to the host.');
+    // The page's own policy would forbid to look at it there.
+    const drawn = await (await phones.browser.newPage()).evaluate(async (photo) => {
+      const image = await createImageBitmap(await (await fetch(photo)).blob());
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d');
+      context?.drawImage(image, 0, 0);
+      return [image.width, image.height, ...(context?.getImageData(9, 9, 1, 1).data ?? [])];
+    }, room.photos[0] ?? '');
+    expect(drawn).toEqual([1280, 768, 255, 255, 255, 255]);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+});
+
+test('every control has a name and every text can be read', async () => {
+  const isFine = async () => {
+    expect(await namelessControls(page)).toEqual([]);
+    expect(await page.evaluate(faintTexts)).toEqual([]);
+  };
+  await find('Join the show');
+  await isFine();
+  await joinAs('Cleo');
+  await press('Star Kettle Song');
+  await press('Request Kettle Song');
+  await find('Withdraw Kettle Song');
+  await isFine();
+  room.losesNextAnswer = true;
+  await press('Request Fog');
+  await find('Check request outcome');
+  await isFine();
+});

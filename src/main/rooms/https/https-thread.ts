@@ -7,7 +7,7 @@ interface Given {
   readonly api: string;
 }
 
-type Reply = { readonly id: number } & (JsonAnswer | { readonly failure: unknown });
+type Reply = { readonly id: number } & (JsonAnswer | { readonly fault: string });
 
 const { options, api }: Given = workerData;
 const waiting = new Map<number, PromiseWithResolvers<JsonAnswer>>();
@@ -24,7 +24,7 @@ const ask: AskHost<unknown> = (call) => {
 parentPort?.on('message', ({ id, ...reply }: Reply) => {
   const answer = waiting.get(id);
   waiting.delete(id);
-  if ('failure' in reply) answer?.reject(reply.failure);
+  if ('fault' in reply) answer?.reject(reply.fault);
   else answer?.resolve(reply);
 });
 

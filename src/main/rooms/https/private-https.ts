@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { inspect } from 'node:util';
 import { Worker } from 'node:worker_threads';
 import { threadEnvironment, thrownInThread } from '../../../machine/run-in-thread.ts';
 import type { RemotePage } from './remote-page.ts';
@@ -86,8 +87,8 @@ export async function startPrivateHttps<Call>(
       const { status, body } = await answer(call);
       // As text it crosses over in half the time.
       thread.postMessage({ id, status, text: JSON.stringify(body) });
-    } catch (failure) {
-      thread.postMessage({ id, failure });
+    } catch (error) {
+      thread.postMessage({ id, fault: inspect(error) });
     }
   };
   // However many phones ask at once, the host's own clicks get their turn between two of them.

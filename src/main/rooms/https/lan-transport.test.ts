@@ -1,4 +1,5 @@
-import { Agent } from 'node:https';
+import { once } from 'node:events';
+import { Agent, request } from 'node:https';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { MAX_PHOTO_BODY_BYTES } from '../../../remote/guest-photo.ts';
 import { type GuestAuthority, JoinRevisionConflict } from '../guests/guest-authority.ts';
@@ -66,7 +67,7 @@ test.each<[string, number, Asked]>([
   ['a GET of the API', 404, { path: '/api/v1/snapshot' }],
   ['a foreign name', 403, { path: '/singer', headers: { host: 'rebound.example' } }],
   ['a call', 200, api('snapshot', {}, guest)],
-  ['a call without Origin', 403, { ...api('snapshot', {}), headers: { origin: [] } }],
+  ['a call without Origin', 403, { path: '/api/v1/snapshot', method: 'POST' }],
   ['a call from a page elsewhere', 403, api('snapshot', {}, { ...guest, origin: 'https://elsewhere.example' })],
   ['another method', 400, { ...api('snapshot', {}, guest), method: 'PUT' }],
   ['a charset', 200, api('snapshot', {}, { ...guest, 'content-type': 'application/json ; charset=UTF-8' })],
@@ -114,6 +115,25 @@ test('what is sent wrong stays away from the main loop', async () => {
   await askRoom(api('request', { command: 1, more: 1 }, guest));
   await askRoom(api('request', { command: 1 }));
   expect(calls).toEqual([]);
+});
+
+test('photos come one after the other', async () => {
+  const photo = api('photo', { command: 1 }, guest);
+  const first = request(`${room.origin}${photo.path}`, {
+    method: 'POST',
+    headers: { ...guest, origin: room.origin, 'content-type': 'application/json' },
+    ca: prepared.certificate.cert,
+    localAddress: newAddress(),
+    agent: false,
+  });
+  const answer = once(first, 'response');
+  first.write('{"command":');
+  await expect.poll(async () => (await askRoom({ ...photo, from: newAddress() })).status).toBe(429);
+  first.end('1}');
+  const [response] = await answer;
+  expect(response.statusCode).toBe(200);
+  response.resume();
+  expect((await askRoom(photo)).status).toBe(200);
 });
 
 test('200 phones ask at the same time, 30 load the page together, and each has its answer', async () => {

@@ -1,8 +1,8 @@
 import { once } from 'node:events';
-import { type AddressInfo, createServer } from 'node:net';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import { connect, type TLSSocket } from 'node:tls';
+import { connect as connectTls, type TLSSocket } from 'node:tls';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import type { GuestCall } from '../guests/answer-guest-call.ts';
 import { ask, prepareListener, SESSION } from './https.fixture.ts';
@@ -36,14 +36,12 @@ const snapshot = (origin: string, body = '{}') =>
   });
 
 async function connectTo(origin: string, from: string): Promise<TLSSocket> {
-  const socket = connect({
-    host: '127.0.0.1',
-    port: Number(new URL(origin).port),
-    localAddress: from,
+  const { hostname, port } = new URL(origin);
+  const socket = connectTls({
+    socket: connect({ host: hostname, port: Number(port), localAddress: from }),
+    host: hostname,
     ca: certificate.cert,
-    // Without it the certificate is held against the name of this computer.
-    servername: '',
-  } as Parameters<typeof connect>[0]);
+  });
   socket.on('error', () => {});
   await once(socket, 'secureConnect');
   return socket;

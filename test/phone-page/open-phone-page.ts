@@ -8,8 +8,19 @@ import { makeOwnCertificate } from '../fixtures/own-certificate.ts';
 export interface PhonePages {
   readonly browser: Browser;
   /** As a guest opens it who has scanned the code. */
-  open(size?: { readonly width: number; readonly height: number }): Promise<Page>;
+  open(): Promise<Page>;
   close(): Promise<void>;
+}
+
+export const PHONE_SIZE = { width: 390, height: 844, hasTouch: true, isMobile: true };
+
+/** It trusts the certificates of tests. */
+export function launchPhone(): Promise<Browser> {
+  return puppeteer.launch({
+    executablePath: browserPath(),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    acceptInsecureCerts: true,
+  });
 }
 
 /** The guests' page as their phones get it from a host, for whatever room the test has then. */
@@ -26,17 +37,13 @@ export async function openPhonePages(room: () => GuestAuthority): Promise<PhoneP
     onError: (cause) => console.error('The listener failed:', cause),
   });
   certificate.remove();
-  const browser = await puppeteer.launch({
-    executablePath: browserPath(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    acceptInsecureCerts: true,
-  });
+  const browser = await launchPhone();
   return {
     browser,
-    async open(size = { width: 390, height: 844 }) {
+    async open() {
       const page = await browser.newPage();
       page.on('pageerror', (error) => console.error('The page failed:', error));
-      await page.setViewport({ ...size, hasTouch: true, isMobile: true, deviceScaleFactor: 1 });
+      await page.setViewport(PHONE_SIZE);
       await page.goto(`${origin}/singer/#invite=${'i'.repeat(43)}`);
       return page;
     },

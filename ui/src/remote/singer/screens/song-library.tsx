@@ -21,7 +21,9 @@ export function SongLibrary({ client, view, page, profile, isBusy, isBlocked }: 
   const library = useRef<HTMLElement>(null);
   useSteadySongs(page, library);
   // The guest came for the songs.
-  useLayoutEffect(() => library.current?.scrollIntoView(), []);
+  useLayoutEffect(() => {
+    library.current?.scrollIntoView();
+  }, []);
 
   return (
     <section className="library" ref={library} aria-busy={searching}>

@@ -17,8 +17,8 @@ const DENIED = 'Guest access denied.';
 
 const titles = ({ items }: GuestCatalogPage) => items.map(({ title }) => title);
 
-const search = ({ reading }: ReadingTrial, offset: number, limit = 2, query = 'moon') =>
-  reading.searchCatalog(GUEST.id, offset, limit, query, '');
+const search = ({ catalog }: ReadingTrial, offset: number, limit = 2, query = 'moon') =>
+  catalog.searchCatalog(GUEST.id, offset, limit, query, '');
 
 /** A service that finds these. */
 function finding(found: Partial<Record<string, readonly GuestProviderTrack[]>>): Partial<GuestProviderCatalog> {
@@ -27,8 +27,8 @@ function finding(found: Partial<Record<string, readonly GuestProviderTrack[]>>):
 
 test('the library comes in pages', () => {
   const library = Array.from({ length: 5 }, (_, index) => song(`song-${index}`, 'Ida', `Song ${index}`));
-  const { reading } = readingTrial([...library, video('tube', 'Bo', 'Song 5'), song('odd', 'Bo', 'Odd\u0000')], {});
-  const pages = [0, 2, 4, 6].map((offset) => reading.catalog(GUEST.id, offset, 2, '', ''));
+  const { catalog } = readingTrial([...library, video('tube', 'Bo', 'Song 5'), song('odd', 'Bo', 'Odd\u0000')], {});
+  const pages = [0, 2, 4, 6].map((offset) => catalog.catalog(GUEST.id, offset, 2, '', ''));
   expect(pages.map(titles)).toEqual([['Song 0', 'Song 1'], ['Song 2', 'Song 3'], ['Song 4', 'Song 5'], []]);
   expect(pages.map(({ nextOffset }) => nextOffset)).toEqual([2, 4, null, null]);
   expect(pages[2]).toEqual({
@@ -56,9 +56,9 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
   ['a long query', GUEST.id, 0, 50, 'a'.repeat(201)],
   ['a tab', GUEST.id, 0, 50, 'a\tb'],
 ])('%s is denied', async (_, session, offset, limit, query) => {
-  const { reading } = readingTrial([], {});
-  expect(() => reading.catalog(session, offset, limit, query, '')).toThrow(DENIED);
-  await expect(reading.searchCatalog(session, offset, limit, query, '')).rejects.toThrow(DENIED);
+  const { catalog } = readingTrial([], {});
+  expect(() => catalog.catalog(session, offset, limit, query, '')).toThrow(DENIED);
+  await expect(catalog.searchCatalog(session, offset, limit, query, '')).rejects.toThrow(DENIED);
 });
 
 test('a song stands once, and videos come last and only where nobody else has the song', async () => {

@@ -2,8 +2,8 @@ import type { VersionSourceId } from '../../../domain/songs/version-source.ts';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { type CatalogPart, catalogPage, parseCatalogPart } from './catalog-page.ts';
 import { type CatalogRow, catalogRows } from './catalog-rows.ts';
-import { catalogVersions } from './catalog-versions.ts';
 import type { GuestAccess } from './guest-access.ts';
+import { GuestSongs } from './guest-songs.ts';
 import { PagedSearches } from './paged-searches.ts';
 import { MIN_SEARCH } from './provider-search.ts';
 import type { RemoteCatalog } from './remote-catalog.ts';
@@ -12,12 +12,14 @@ import type { RemoteCatalog } from './remote-catalog.ts';
 export class GuestCatalog {
   readonly #access: GuestAccess;
   readonly #remote: RemoteCatalog;
+  readonly #songs: GuestSongs;
   readonly #paged: PagedSearches;
 
   constructor(access: GuestAccess, remote: RemoteCatalog) {
     this.#access = access;
     this.#remote = remote;
-    this.#paged = new PagedSearches(access, remote);
+    this.#songs = new GuestSongs(access, () => remote.sources());
+    this.#paged = new PagedSearches(access, remote, this.#songs);
   }
 
   /** Where guests may take songs from. */
@@ -49,27 +51,19 @@ export class GuestCatalog {
     }
     const found = await search.find(part.query, before);
     this.#access.authenticate(session, scope);
-    const state = this.#access.state();
-    const settings = this.#access.settings();
-    const { primary, fallback } = catalogRows(
-      catalogVersions(state, part.query, settings, this.#remote.sources()),
-      this.#remote.visible(state, found, settings),
-    );
-    return this.#pageOf(id, part, fallback.length === 0 ? primary : [...primary, ...fallback]);
+    const candidates = this.#remote.visible(this.#access.state(), found, this.#access.settings());
+    const { primary, fallback } = catalogRows(this.#songs.find(part.query), candidates);
+    const rows = fallback.length === 0 ? primary : [...primary, ...fallback];
+    return this.#pageOf(id, part, rows.slice(part.offset, part.offset + part.limit + 1));
   }
 
   /** For a guest who is known already. */
   savedPage(guestId: string, part: CatalogPart): GuestCatalogPage {
-    const settings = this.#access.settings();
-    return this.#pageOf(
-      guestId,
-      part,
-      catalogVersions(this.#access.state(), part.query, settings, this.#remote.sources()),
-    );
+    const { offset, limit, query } = part;
+    return this.#pageOf(guestId, part, this.#songs.part(query, offset, limit + 1));
   }
 
-  #pageOf(guestId: string, part: CatalogPart, list: readonly CatalogRow[]): GuestCatalogPage {
-    const rows = list.slice(part.offset, part.offset + part.limit + 1);
+  #pageOf(guestId: string, part: CatalogPart, rows: readonly CatalogRow[]): GuestCatalogPage {
     return catalogPage(this.#remote, guestId, this.#access.state().revision, part, rows);
   }
 }

@@ -5,9 +5,11 @@ import { createInitialState } from '../../../domain/show/initial-state.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { migrateShowSchema } from '../../store/migration.ts';
+import { fulfilledSuggestions } from './fulfilled-suggestions.ts';
 import { type AuthenticatedGuest, type GuestAccess, guestDenied } from './guest-access.ts';
+import { GuestCatalog } from './guest-catalog.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
-import { createGuestReading, type GuestReading } from './guest-reading.ts';
+import { GuestSnapshots } from './guest-snapshots.ts';
 import type { GuestStageTelemetry } from './guest-stage.ts';
 import { RemoteCatalog } from './remote-catalog.ts';
 
@@ -29,7 +31,8 @@ export interface ReadingTrial {
   readonly revoked: Set<string>;
   readonly db: DatabaseSync;
   readonly remote: RemoteCatalog;
-  readonly reading: GuestReading;
+  readonly catalog: GuestCatalog;
+  readonly snapshots: GuestSnapshots;
 }
 
 export function readingTrial(
@@ -56,6 +59,8 @@ export function readingTrial(
     ...providers,
   };
   const remote = new RemoteCatalog(port, () => trial.now);
+  const catalog = new GuestCatalog(access, remote);
+  const telemetry = () => trial.telemetry;
   const trial: ReadingTrial = {
     state: { ...createInitialState(GUEST.showId, 'epoch-of-the-run'), revision: 7, versions },
     settings: DEFAULT_SETTINGS,
@@ -64,7 +69,8 @@ export function readingTrial(
     revoked: new Set(),
     db,
     remote,
-    reading: createGuestReading(access, db, remote, () => trial.telemetry),
+    catalog,
+    snapshots: new GuestSnapshots({ access, catalog, telemetry, fulfilled: fulfilledSuggestions(db) }),
   };
   return trial;
 }

@@ -23,7 +23,7 @@ function trialWith(change: Partial<ShowState>) {
   ];
   trial.state = { ...trial.state, singers, ...change };
   trial.settings = { ...trial.settings, artistBlacklist: ['Dee'] };
-  return { trial, snapshot: () => trial.reading.snapshot(GUEST.id, '') };
+  return { trial, snapshot: () => trial.snapshots.snapshot(GUEST.id, '') };
 }
 
 test('a phone learns everything in one answer, and nothing is null that may be absent', () => {

@@ -3,9 +3,9 @@ import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { type CatalogPart, catalogPage } from './catalog-page.ts';
 import { allSongKeys, type CatalogRow, catalogRows, withoutSongs } from './catalog-rows.ts';
-import { catalogVersions } from './catalog-versions.ts';
 import { dropOldest } from './drop-oldest.ts';
 import { type GuestAccess, guestDenied } from './guest-access.ts';
+import type { GuestSongs } from './guest-songs.ts';
 import { libraryRecordings } from './library-recordings.ts';
 import type { CatalogCandidate } from './provider-search.ts';
 import type { RemoteCatalog } from './remote-catalog.ts';
@@ -42,11 +42,13 @@ class ShowChanged extends Error {}
 export class PagedSearches {
   readonly #access: GuestAccess;
   readonly #remote: RemoteCatalog;
+  readonly #songs: GuestSongs;
   readonly #searches = new Map<string, PagedSearch>();
 
-  constructor(access: GuestAccess, remote: RemoteCatalog) {
+  constructor(access: GuestAccess, remote: RemoteCatalog, songs: GuestSongs) {
     this.#access = access;
     this.#remote = remote;
+    this.#songs = songs;
   }
 
   has(guestId: string, scope: string, query: string): boolean {
@@ -92,7 +94,7 @@ export class PagedSearches {
       search = this.#begin(query, found, revision, basis);
     }
 
-    const saved = libraryRecordings(catalogVersions(this.#access.state(), query, this.#access.settings(), null));
+    const saved = libraryRecordings(this.#songs.find(query));
     try {
       for (let pages = 0; search.buffered.length <= limit && search.cursor !== null; pages += 1) {
         if (pages === MOST_PAGES) {
@@ -129,8 +131,7 @@ export class PagedSearches {
   }
 
   #begin(query: string, found: readonly CatalogCandidate[], revision: number, basis: readonly unknown[]): PagedSearch {
-    const saved = catalogVersions(this.#access.state(), query, this.#access.settings(), this.#remote.sources());
-    const { primary, fallback } = catalogRows(saved, this.#visible(found));
+    const { primary, fallback } = catalogRows(this.#songs.find(query), this.#visible(found));
     const start = { expiresAt: 0, nextOffset: 0, cursor: undefined, lastPage: null };
     return { ...start, revision, basis, buffered: primary, fallback };
   }

@@ -1,0 +1,105 @@
+import { largeShow } from '../../../../test/fixtures/large-show.ts';
+import type { Report } from '../../../../tools/bench.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { answerGuestCall, type GuestCall } from './answer-guest-call.ts';
+import { openLanGuestRoom } from './guest-room.ts';
+import { guestsTrial, Phone } from './guests.fixture.ts';
+
+const PHONES = 200;
+const REFRESHES_A_SECOND = PHONES / 15;
+const SECONDS = 120;
+const WORDS = ['golden', 'summer', 'letters', 'quill', 'faroles', 'moon', 'rain', 'paper'];
+
+interface Guest {
+  readonly phone: Phone;
+  /** What stands in the search field. */
+  readonly query: string;
+}
+
+/**
+ * A full room: each phone asks for everything every 15 seconds, and again for the search in its field, and every 2 seconds
+ * somebody asks for a song.
+ */
+export default async function (report: Report): Promise<void> {
+  const trial = guestsTrial(largeShow(), null);
+  const { running, services } = trial;
+  const room = openLanGuestRoom(services.remoteAuthority.getAuthority(), () => {});
+  const invitation = room.createInvitation(3_600_000);
+  const guests = Array.from({ length: PHONES }, (_, index): Guest => {
+    const phone = new Phone(trial).join(room, invitation, `Guest ${index}`);
+    return { phone, query: `${WORDS[index % WORDS.length]} ${index}` };
+  });
+  const { versions } = running.state;
+
+  const ask = async ({ phone }: Guest, operation: GuestCall['operation'], payload: object) => {
+    const reply = await answerGuestCall(room, { operation, payload, session: phone.session });
+    if (reply.status !== 200) throw new Error(`${operation} was refused.`);
+    // As it goes to the thread that talks to the phones.
+    return JSON.stringify(reply.body);
+  };
+  const refresh = async (guest: Guest) => {
+    await ask(guest, 'snapshot', {});
+    await ask(guest, 'catalog', { offset: 0, limit: 50, query: guest.query });
+  };
+
+  let [requests, refreshes, walks] = [0, 0, 0];
+  const afterRequest: number[] = [];
+  for (let second = 0; second < SECONDS; second += 2) {
+    const from = Math.round(second * REFRESHES_A_SECOND);
+    const asking = Array.from({ length: Math.round(2 * REFRESHES_A_SECOND) }, (_, index) => from + index);
+    const [first, ...others] = asking.flatMap((place) => guests[place % PHONES] ?? []);
+    if (!first) continue;
+    const versionId = versions[second * 91 + 1]?.id;
+    requests += await processorTime(() => ask(first, 'request', { command: first.phone.command({ versionId }) }));
+    refreshes += await processorTime(async () => {
+      afterRequest.push(await duration(() => refresh(first)));
+      for (const guest of others) await refresh(guest);
+    });
+    if (second % 20 === 0) {
+      walks += 10 * (await processorTime(async () => [first, ...others].map(({ query }) => walk(versions, query))));
+    }
+  }
+
+  const afterEdit: number[] = [];
+  for (const guest of guests.slice(0, 20)) {
+    running.perform({ type: 'editVersion', id: versions[1]?.id ?? '', title: guest.query, artist: 'Ida' }, 'host');
+    afterEdit.push(await duration(() => refresh(guest)));
+  }
+  trial.close();
+
+  const share = (milliseconds: number) => milliseconds / SECONDS / 10;
+  const beside = [
+    `the requests alone: ${share(requests).toFixed(1)} %`,
+    `walking the library for each refresh: ${share(walks).toFixed(0)} %`,
+  ];
+  report('of the main loop for 200 phones, 50,000 songs', share(requests + refreshes), '%', beside.join('; '));
+  const edited = `after the host has edited a song: ${median(afterEdit).toFixed(1)} ms`;
+  report('the first refresh of a phone, with its search, after a request', median(afterRequest), 'ms', edited);
+}
+
+/** The plain way to what one refresh shows. */
+function walk(versions: readonly LibraryVersion[], query: string): number {
+  const terms = query.split(' ');
+  const texts = versions
+    .filter(({ removedFromLibrary }) => removedFromLibrary !== true)
+    .map(({ artist, title }) => `${artist} ${title}`.toLowerCase());
+  return texts.filter((text) => terms.every((term) => text.includes(term))).length;
+}
+
+/** Of this thread, in milliseconds. */
+async function processorTime(work: () => Promise<unknown>): Promise<number> {
+  const before = process.threadCpuUsage();
+  await work();
+  const { user, system } = process.threadCpuUsage(before);
+  return (user + system) / 1000;
+}
+
+async function duration(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
+}

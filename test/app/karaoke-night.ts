@@ -30,7 +30,7 @@ export function prepareNight(profile: string, { songs, requests, settings }: Kar
   });
   const singers = [...new Set(requests.map(([singer]) => singer))];
   const state: ShowState = {
-    ...createInitialState('show', 'epoch'),
+    ...createInitialState('lanterns-night', 'epoch'),
     versions: songs.map(({ id }) => ({ id, title: `Song ${id}`, artist: 'The Lanterns', rating: 'clean' })),
     singers: singers.map((name) => ({ id: name, name })),
     requests: requests.map(([singerId, versionId], index) => ({

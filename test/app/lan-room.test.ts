@@ -1,0 +1,151 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { expect, onTestFinished, test } from 'vitest';
+import '../../ui/src/window-bridges.ts';
+import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
+import {
+  giveAddress,
+  openPhoneBrowser,
+  takeAddress,
+  testsInVenue,
+  VENUE_ADDRESS,
+} from '../fixtures/private-network.ts';
+import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
+import { click, find, mouse } from './hands.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
+
+const patiently = { timeout: 30_000 };
+/** Each is a whole evening, also on a busy machine. */
+const unhurried = { timeout: 240_000 };
+const PORT = 8443;
+
+testsInVenue(import.meta.filename, () => {
+  test('a room opens only where phones can trust it, and each failure leaves the port free', unhurried, async () => {
+    const trusted = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
+    const { host, quit } = await startNight(trusted);
+    await prepareRoom(host, trusted);
+    const expectRefusal = async () => {
+      await click(host, 'Open Room', 'button');
+      const said = await host.waitForSelector('form [role=alert]');
+      expect(await said?.evaluate((alert) => alert.textContent)).toBe(
+        'Remote room could not open. Check the TLS files, trust, hostname and selected interface.',
+      );
+    };
+
+    const other = createServer().listen(PORT, VENUE_ADDRESS);
+    await once(other, 'listening');
+    await expectRefusal();
+    other.close();
+    for (const wrong of [
+      certificateFor(`IP:${VENUE_ADDRESS}`, 2),
+      certificateFor(`IP:${VENUE_ADDRESS}`, -1),
+      certificateFor('IP:192.168.77.9', 2),
+    ]) {
+      await chooseFiles(host, wrong);
+      await expectRefusal();
+      const next = createServer().listen(PORT, VENUE_ADDRESS);
+      await once(next, 'listening');
+      next.close();
+    }
+    await chooseFiles(host, trusted);
+    await click(host, 'Open Room', 'button');
+    await find(host, 'Close Room', 'button');
+    expect(await quit()).toBe(0);
+  });
+
+  test(
+    'a guest joins with the code on the screen, and goes on after the computer had lost its address',
+    unhurried,
+    async () => {
+      const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
+      const { host, display, quit } = await startNight(certificate);
+      await prepareRoom(host, certificate);
+      await click(host, 'Open Room', 'button');
+      await find(host, 'Copy Link', 'button');
+      const link = await readCode(host);
+      expect(link).toMatch(/^https:\/\/192\.168\.77\.1:8443\/singer\/#invite=[\w-]{43}$/);
+
+      const phones = await openPhoneBrowser();
+      onTestFinished(() => phones.close());
+      const phone = await phones.newPage();
+      await phone.goto(link);
+      await click(phone, 'Your name', 'textbox');
+      await phone.keyboard.type('Юрій');
+      await click(phone, 'Join the show', 'button');
+      await find(host, 'Remove Access of Юрій', 'button');
+
+      expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
+      const room = await display();
+      const sung = () => room.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
+      await expect.poll(sung, patiently).toBeGreaterThan(0);
+      takeAddress();
+      await host.waitForSelector('::-p-text(The selected interface is no longer available.)');
+      const before = await sung();
+      await expect.poll(sung, patiently).toBeGreaterThan(before + 1);
+      giveAddress();
+      await host.waitForSelector('::-p-text(Anyone with this link can join.)');
+      await click(phone, 'Request Song lanterns-1', 'button');
+      const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
+      await expect.poll(requests, patiently).toBe(2);
+
+      await click(host, 'New Invitation', 'button');
+      await expect.poll(() => readCode(host), patiently).not.toBe(link);
+      await click(host, 'Remove Access of Юрій', 'button');
+      await host.waitForSelector('::-p-text(No singers have joined yet.)');
+      expect(await quit()).toBe(0);
+    },
+  );
+});
+
+function certificateFor(names: string, days: number): OwnCertificate {
+  const certificate = makeCertificateFor(names, days);
+  onTestFinished(certificate.remove);
+  return certificate;
+}
+
+async function startNight(authority: OwnCertificate): Promise<StartedApp> {
+  const profile = mkdtempSync(join(tmpdir(), 'melvane-lan-room-'));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+  prepareNight(profile, {
+    songs: [{ id: 'lanterns-1', seconds: 120 }],
+    requests: [['Ana', 'lanterns-1']],
+    settings: {},
+  });
+  const app = await startApp({
+    profile,
+    screens: [{ width: 1440, height: 900 }],
+    environment: { NODE_EXTRA_CA_CERTS: authority.path },
+  });
+  onTestFinished(app.kill);
+  return app;
+}
+
+async function prepareRoom(host: Page, certificate: OwnCertificate): Promise<void> {
+  await click(host, 'Dada Rorav', 'button');
+  await host.locator('summary ::-p-text(Local Network Room)').click();
+  await mouse.choose(host, 'Private network address', `venue (${VENUE_ADDRESS})`);
+  await click(host, 'Certificate hostname', 'textbox');
+  await host.keyboard.type(VENUE_ADDRESS);
+  await chooseFiles(host, certificate);
+}
+
+async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
+  for (const [button, file] of [
+    ['Choose TLS Certificate…', path],
+    ['Choose TLS Private Key…', keyPath],
+  ] as const) {
+    await click(host, button, 'button');
+    await find(host, 'Choose', 'button');
+    await host.keyboard.type(file);
+    await host.keyboard.press('Enter');
+  }
+}
+
+async function readCode(host: Page): Promise<string> {
+  return readQrCodeOfPng(await host.screenshot()) ?? '';
+}

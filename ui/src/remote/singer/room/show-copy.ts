@@ -4,6 +4,7 @@ import type {
   GuestSessionGrant,
   GuestSnapshot,
 } from '../../../../../src/remote/guest-records.ts';
+import { guestText } from '../../../../../src/remote/guest-text.ts';
 import type { LiveRecord } from '../../../components/live-record.ts';
 import { MOST_REPEATS, pause, pauseBeforeRepeat } from './attempts.ts';
 import type { GuestTransport } from './guest-transport.ts';
@@ -24,6 +25,8 @@ export class ShowCopy {
   readonly #view: LiveRecord<SingerView>;
   #query = '';
   #firstPage: readonly GuestCatalogItem[] = [];
+  /** Where the page begins that follows the last answered one. */
+  #following: number | null = null;
   #latest = 0;
 
   constructor(ask: GuestTransport, view: LiveRecord<SingerView>) {
@@ -59,7 +62,7 @@ export class ShowCopy {
   /** Called with every letter: only the last of a burst reaches the room. */
   async search(query: string): Promise<void> {
     const isLatest = this.#begin();
-    this.#query = query.slice(0, MOST_QUERY);
+    this.#query = guestText(query, MOST_QUERY);
     this.#firstPage = [];
     this.#view.change({ songs: [], listed: false, nextOffset: null, searching: true, message: '' });
     await pause(TYPING_PAUSE_MS);
@@ -83,7 +86,7 @@ export class ShowCopy {
       if (nextOffset === null) return;
       const latest = this.#latest;
       const firstPage = this.#firstPage;
-      const page = await this.#page(nextOffset).catch((error) => {
+      const page = await this.#furtherPage(nextOffset).catch((error) => {
         if (latest === this.#latest) throw error;
         return null;
       });
@@ -120,19 +123,28 @@ export class ShowCopy {
     return snapshot;
   }
 
-  #page(offset: number): Promise<GuestCatalogPage> {
+  /** What a host searches online comes only in its order, and each refresh has begun that search anew. */
+  async #furtherPage(offset: number): Promise<GuestCatalogPage> {
+    while (this.#query !== '' && this.#following !== null && this.#following < offset)
+      await this.#page(this.#following);
+    return this.#page(offset);
+  }
+
+  async #page(offset: number): Promise<GuestCatalogPage> {
     const query = this.#query === '' ? {} : { query: this.#query };
-    return this.#ask('catalog', { offset, limit: PAGE_SIZE, ...query }, this.guest?.session);
+    const page = await this.#ask('catalog', { offset, limit: PAGE_SIZE, ...query }, this.guest?.session);
+    this.#following = page.nextOffset;
+    return page;
   }
 
   /** While the first page stays the same, so do the pages that the guest has added to it. */
   #show({ items, nextOffset }: GuestCatalogPage): void {
     const { current } = this.#view;
-    const isSame = current.listed && isSamePage(this.#firstPage, items);
+    const further = isSamePage(this.#firstPage, items) ? current.songs.slice(items.length) : [];
     this.#firstPage = items;
     this.#view.change({
-      songs: isSame ? [...items, ...current.songs.slice(items.length)] : items,
-      nextOffset: isSame ? current.nextOffset : nextOffset,
+      songs: [...items, ...further],
+      nextOffset: further.length > 0 ? current.nextOffset : nextOffset,
       listed: true,
       searching: false,
     });

@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SINGER_ON_HOLD } from '../../../../../src/domain/show/state.ts';
 import type { GuestOperation } from '../../../../../src/remote/guest-operations.ts';
-import type { GuestCatalogItem, GuestOutcome, GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
+import type {
+  GuestCatalogItem,
+  GuestCatalogPage,
+  GuestOutcome,
+  GuestSnapshot,
+} from '../../../../../src/remote/guest-records.ts';
 import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
 import { SingerClient } from './singer-client.ts';
 
@@ -109,6 +114,14 @@ test('a join whose answer was lost is asked for again, under the same name only'
   const [first, second, ...more] = sentTo('join');
   expect(second).toEqual(first);
   expect(more).toEqual([]);
+});
+
+test('a name that no room takes is not even sent', async () => {
+  for (const name of [' ', 'a'.repeat(101), 'Damaged \ufffd']) {
+    await settle(client.join(name));
+    expect(view().message).toBe('Enter a name of up to 100 characters.');
+  }
+  expect(sent).toEqual([]);
 });
 
 test('a join that the show overtook begins anew by itself, ten times', async () => {
@@ -239,6 +252,23 @@ test('the list and its further pages stay while its first page does', async () =
   expect(view()).toMatchObject({ songs: songs.slice(0, 50), nextOffset: 50 });
 });
 
+test('a search that the host reads in its order goes on after a refresh', async () => {
+  await joined();
+  let next: number | null = 0;
+  const inOrder: Answer = (body) => {
+    if (body.offset !== 0 && body.offset !== next) return LOST(body);
+    const page = room.catalog(body) as GuestCatalogPage;
+    next = page.nextOffset;
+    return page;
+  };
+  answers.catalog = Array(20).fill(inOrder);
+  await settle(client.search('Song'));
+  await settle(client.more());
+  await settle(client.refresh());
+  await settle(client.more());
+  expect(view()).toMatchObject({ songs, nextOffset: null, message: '' });
+});
+
 test('further songs come although the show has changed, unless the list did', async () => {
   await joined();
   revision += 1;
@@ -256,7 +286,7 @@ test('further songs come although the show has changed, unless the list did', as
 
 test('of a burst of letters only the last is searched for, also by the next refresh', async () => {
   await joined();
-  await settle(Promise.all(['S', 'So', 'Song 12'].map((text) => client.search(text))));
+  await settle(Promise.all(['S', 'So', 'Song\t12 '].map((text) => client.search(text))));
   const found = songs.filter(({ title }) => title.includes('Song 12'));
   expect(sentTo('catalog')).toEqual([{ offset: 0, limit: 50, query: 'Song 12' }]);
   expect(view()).toMatchObject({ songs: found, searching: false });

@@ -1,4 +1,6 @@
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { readReply } from '../../../../ui/src/remote/singer/room/read-replies.ts';
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
 import { SINGER_ON_HOLD } from '../../../domain/show/state.ts';
 import { GUEST, OTHER, readingTrial, SILENCE, song, video } from './guest-reading.fixture.ts';
@@ -179,4 +181,25 @@ test('songs that the guest has missed and the host now has', () => {
     { id: 'two', title: 'Late' },
     { id: 'one', title: 'Early' },
   ]);
+});
+
+test('whatever songs and singers are called, phones accept the whole answer', () => {
+  const odd = fc.string({
+    unit: fc.constantFrom('a', ' ', '\t', '\u007f', '\ufffd', '\ud800', '🎤', 'b'.repeat(120)),
+    maxLength: 6,
+  });
+  const id = fc.oneof(fc.uuid(), odd);
+  const names = fc.record({ versionId: id, title: odd, artist: odd, singer: odd });
+  return fc.assert(
+    fc.property(fc.uniqueArray(names, { selector: ({ versionId }) => versionId, maxLength: 5 }), (records) => {
+      const { trial, snapshot } = trialWith({
+        singers: [{ id: GUEST.singerId, name: records[0]?.singer ?? '' }],
+        requests: records.map(({ versionId }, index) => request(`request-${index}`, GUEST.singerId, { versionId })),
+      });
+      const versions = records.map(({ versionId, title, artist }) => ({ ...song('', artist, title), id: versionId }));
+      trial.state = { ...trial.state, versions };
+      const reply = JSON.parse(JSON.stringify(snapshot()));
+      expect(readReply('snapshot', reply, {})).toEqual(reply);
+    }),
+  );
 });

@@ -11,11 +11,12 @@ export interface FulfilledSuggestion {
 
 /** Finds the songs that a guest has missed and that the host now has, the latest first. */
 export function fulfilledSuggestions(db: DatabaseSync): (guest: AuthenticatedGuest) => readonly FulfilledSuggestion[] {
+  // The CROSS JOIN keeps the order: one guest has few wishes, and the host has fulfilled many.
   const latest = db.prepare(
     `SELECT request.id, request.title
       FROM remote_missing_song_owners AS owner
+      CROSS JOIN missing_song_request_reviews AS review ON review.request_id = owner.request_id
       JOIN missing_song_requests AS request ON request.id = owner.request_id
-      JOIN missing_song_request_reviews AS review ON review.request_id = owner.request_id
       WHERE owner.guest_id = ? AND owner.singer_id = ? AND owner.show_id = ? AND review.status = 'fulfilled'
       ORDER BY review.updated_at DESC, request.id LIMIT ${MAX_GUEST_FULFILLMENTS}`,
   );

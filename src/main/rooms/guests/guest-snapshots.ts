@@ -43,7 +43,7 @@ export class GuestSnapshots {
     const page = catalog.savedPage(guest.id, FIRST_PAGE);
     const own = ownRequests(state, settings, singerId);
     const account = state.points && bySingerId.find(state.points.accounts, singerId);
-    const stage = guestStage(state, settings, nowMs, singerId, telemetry(), fulfilled(guest));
+    const stage = guestStage({ state, settings, nowMs, telemetry: telemetry() }, singerId, fulfilled(guest));
     return {
       showId: state.showId,
       hostEpoch: state.hostEpoch,

@@ -24,69 +24,84 @@ export interface GuestStageTelemetry {
   readonly preparingVersionIds: ReadonlySet<string>;
 }
 
+export interface StageMoment {
+  readonly state: ShowState;
+  readonly settings: Settings;
+  readonly nowMs: number;
+  readonly telemetry: GuestStageTelemetry;
+}
+
 /** The stage as the guest with this singer sees it; null when something in it is no fit for phones. */
 export function guestStage(
-  state: ShowState,
-  settings: Settings,
-  nowMs: number,
+  moment: StageMoment,
   singerId: string,
-  { timeline, applause, preparingVersionIds }: GuestStageTelemetry,
   fulfilled: NonNullable<GuestStage['fulfilledSuggestions']>,
 ): GuestStage | null {
-  const blacklist = blacklistOf(settings);
-  const songOf = (request: QueueRequest) => {
-    const version = byId.find(state.versions, request.versionId);
-    if (!allowedVersion(state, version, blacklist) || !sourceIsVisible(version, settings.sourceVisibility)) return null;
-    const { title, artist } = version;
-    if (!isGuestName(title, MAX_GUEST_TEXT) || !isGuestText(artist, MAX_GUEST_TEXT)) return null;
-    return { version, texts: { title, artist, singer: singersOf(state, request) } };
-  };
-
-  const upcoming: GuestQueueRow[] = [];
-  for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
-    if (upcoming.length > MAX_GUEST_ROTATION) break;
-    const song = songOf(request);
-    if (song === null) continue;
-    upcoming.push({
-      ...song.texts,
-      position: upcoming.length + 1,
-      status: preparingVersionIds.has(request.versionId) ? 'preparing' : 'queued',
-      ...(request.singerId === singerId && isGuestName(request.id, MAX_GUEST_TEXT) && { ownRequestId: request.id }),
-    });
-  }
-
-  const { playback } = state;
-  const playing = playback && byId.find(state.requests, playback.requestId);
-  const song = playing && songOf(playing);
-  let nowPlaying: GuestNowPlaying | null = null;
-  if (playback && song && isWireId(song.version.id)) {
-    const { version, texts } = song;
-    const recordingId = recordingKeyFor(version.source, null);
-    const { generation, seeking, position, duration } = timeline;
-    const isTimed = generation === playback.generationId && !seeking && duration > 0 && duration <= MAX_SONG_SECONDS;
-    nowPlaying = {
-      ...texts,
-      versionId: version.id,
-      status: playback.status,
-      source: sourceForVersion(version),
-      ...(recordingId !== null && { recordingId }),
-      ...(isTimed && { timing: { position, duration } }),
-    };
-  }
-  const sinceApplause = applause === null ? Number.NaN : nowMs - applause.atMs;
-  const isApplauded =
-    nowPlaying !== null &&
-    applause?.generation === playback?.generationId &&
-    sinceApplause >= 0 &&
-    sinceApplause < APPLAUSE_WINDOW_MS;
-
+  const nowPlaying = songNow(moment);
+  const upcoming = upcomingRows(moment, singerId);
+  const applause = nowPlaying && applauseNow(moment);
   return projectGuestStage({
     nowPlaying,
     queue: upcoming.slice(0, MAX_GUEST_ROTATION),
     queueTruncated: upcoming.length > MAX_GUEST_ROTATION,
-    ...(isApplauded && { applause }),
+    ...(applause && { applause }),
     ...(fulfilled.length > 0 && { fulfilledSuggestions: fulfilled }),
   });
+}
+
+/** One more than guests see, when there are so many. */
+function upcomingRows(moment: StageMoment, singerId: string): readonly GuestQueueRow[] {
+  const { state, settings, nowMs, telemetry } = moment;
+  const rows: GuestQueueRow[] = [];
+  for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
+    if (rows.length > MAX_GUEST_ROTATION) break;
+    const song = songOf(moment, request);
+    if (song === null) continue;
+    const isOwn = request.singerId === singerId && isGuestName(request.id, MAX_GUEST_TEXT);
+    rows.push({
+      ...song.texts,
+      position: rows.length + 1,
+      status: telemetry.preparingVersionIds.has(request.versionId) ? 'preparing' : 'queued',
+      ...(isOwn && { ownRequestId: request.id }),
+    });
+  }
+  return rows;
+}
+
+function songNow(moment: StageMoment): GuestNowPlaying | null {
+  const { playback, requests } = moment.state;
+  const request = playback && byId.find(requests, playback.requestId);
+  const song = request && songOf(moment, request);
+  if (!playback || !song || !isWireId(song.version.id)) return null;
+  const { version, texts } = song;
+  const recordingId = recordingKeyFor(version.source, null);
+  const { generation, seeking, position, duration } = moment.telemetry.timeline;
+  const isTimed = generation === playback.generationId && !seeking && duration > 0 && duration <= MAX_SONG_SECONDS;
+  return {
+    ...texts,
+    versionId: version.id,
+    status: playback.status,
+    source: sourceForVersion(version),
+    ...(recordingId !== null && { recordingId }),
+    ...(isTimed && { timing: { position, duration } }),
+  };
+}
+
+function applauseNow({ state, nowMs, telemetry }: StageMoment): StageApplausePulse | null {
+  const { applause } = telemetry;
+  if (applause === null || applause.generation !== state.playback?.generationId) return null;
+  const since = nowMs - applause.atMs;
+  return since >= 0 && since < APPLAUSE_WINDOW_MS ? applause : null;
+}
+
+/** Null: guests don't read of this request. */
+function songOf({ state, settings }: StageMoment, request: QueueRequest) {
+  const version = byId.find(state.versions, request.versionId);
+  if (!allowedVersion(state, version, blacklistOf(settings))) return null;
+  const { title, artist } = version;
+  if (!sourceIsVisible(version, settings.sourceVisibility)) return null;
+  if (!isGuestName(title, MAX_GUEST_TEXT) || !isGuestText(artist, MAX_GUEST_TEXT)) return null;
+  return { version, texts: { title, artist, singer: singersOf(state, request) } };
 }
 
 function singersOf(state: ShowState, request: QueueRequest): string {

@@ -7,7 +7,7 @@ import { dropOldest } from './drop-oldest.ts';
 import { type GuestAccess, guestDenied } from './guest-access.ts';
 import type { GuestSongs } from './guest-songs.ts';
 import { libraryRecordings } from './library-recordings.ts';
-import type { CatalogCandidate } from './provider-search.ts';
+import type { CandidatePage, CatalogCandidate } from './provider-search.ts';
 import type { RemoteCatalog } from './remote-catalog.ts';
 
 const MOST_SEARCHES = 40;
@@ -79,36 +79,25 @@ export class PagedSearches {
       if (!isSame(this.#basis(), basis)) throw guestDenied();
     };
 
-    const isGoingOn = before !== undefined && before.expiresAt >= this.#access.now() && isSame(before.basis, basis);
-    let search: PagedSearch;
-    if (offset > 0 || (isGoingOn && before.revision === revision && before.nextOffset === 0)) {
-      if (before && before.revision !== revision) throw new ShowChanged();
-      if (!isGoingOn) throw guestDenied();
-      const { lastPage, nextOffset } = before;
-      if (lastPage?.offset === offset && lastPage.limit === limit) return lastPage.page;
-      if (nextOffset !== offset) throw guestDenied();
-      search = before;
-    } else {
+    let search = this.#unfinished(before, offset, revision, basis);
+    if (search === null) {
       const found = await this.#remote.search.find(query, this.#access.state());
       checkNothingChanged();
       search = this.#begin(query, found, revision, basis);
     }
+    const { lastPage, nextOffset } = search;
+    if (lastPage?.offset === offset && lastPage.limit === limit) return lastPage.page;
+    if (nextOffset !== offset) throw guestDenied();
 
-    const saved = libraryRecordings(this.#songs.find(query));
     try {
+      // One row more than asked for tells that there is another page.
       for (let pages = 0; search.buffered.length <= limit && search.cursor !== null; pages += 1) {
         if (pages === MOST_PAGES) {
           throw new Refusal('Karaoke Nerds search is still filtering rows. Retry to continue.');
         }
         const page = await this.#remote.search.karaokeNerdsPage(query, search.cursor ?? null, deadline);
         checkNothingChanged();
-        const rows = this.#visible(page.candidates).filter(({ recording }) => !saved.has(recording));
-        search = {
-          ...search,
-          cursor: page.nextCursor,
-          buffered: [...search.buffered, ...rows],
-          fallback: withoutSongs(search.fallback, allSongKeys(rows)),
-        };
+        search = this.#withPage(search, query, page);
       }
     } catch (failure) {
       checkNothingChanged();
@@ -130,10 +119,37 @@ export class PagedSearches {
     return page;
   }
 
+  /** The search that the guest goes on with; null for a new one. */
+  #unfinished(
+    known: PagedSearch | undefined,
+    offset: number,
+    revision: number,
+    basis: readonly unknown[],
+  ): PagedSearch | null {
+    const isGood = known !== undefined && known.expiresAt >= this.#access.now() && isSame(known.basis, basis);
+    // The first page of this one failed before it was answered.
+    const isWaiting = isGood && known.revision === revision && known.nextOffset === 0;
+    if (offset === 0 && !isWaiting) return null;
+    if (known && known.revision !== revision) throw new ShowChanged();
+    if (!isGood) throw guestDenied();
+    return known;
+  }
+
   #begin(query: string, found: readonly CatalogCandidate[], revision: number, basis: readonly unknown[]): PagedSearch {
     const { primary, fallback } = catalogRows(this.#songs.find(query), this.#visible(found));
     const start = { expiresAt: 0, nextOffset: 0, cursor: undefined, lastPage: null };
     return { ...start, revision, basis, buffered: primary, fallback };
+  }
+
+  #withPage(search: PagedSearch, query: string, { candidates, nextCursor }: CandidatePage): PagedSearch {
+    const saved = libraryRecordings(this.#songs.find(query));
+    const rows = this.#visible(candidates).filter(({ recording }) => !saved.has(recording));
+    return {
+      ...search,
+      cursor: nextCursor,
+      buffered: [...search.buffered, ...rows],
+      fallback: withoutSongs(search.fallback, allSongKeys(rows)),
+    };
   }
 
   #visible(candidates: readonly CatalogCandidate[]): readonly CatalogCandidate[] {

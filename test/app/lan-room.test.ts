@@ -13,6 +13,7 @@ import {
   takeAddress,
   testsInVenue,
   VENUE_ADDRESS,
+  VENUE_NAME,
 } from '../fixtures/private-network.ts';
 import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
 import { click, find, mouse } from './hands.ts';
@@ -20,15 +21,13 @@ import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
 const patiently = { timeout: 30_000 };
-/** Each is a whole evening, also on a busy machine. */
-const unhurried = { timeout: 240_000 };
 const PORT = 8443;
 
 testsInVenue(import.meta.filename, () => {
-  test('a room opens only where phones can trust it, and each failure leaves the port free', unhurried, async () => {
+  test('a room opens only where phones can trust it, and each failure leaves the port free', async () => {
     const trusted = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
     const { host, quit } = await startNight(trusted);
-    await prepareRoom(host, trusted);
+    await prepareRoom(host, VENUE_ADDRESS, trusted);
     const expectRefusal = async () => {
       await click(host, 'Open Room', 'button');
       const said = await host.waitForSelector('form [role=alert]');
@@ -58,48 +57,44 @@ testsInVenue(import.meta.filename, () => {
     expect(await quit()).toBe(0);
   });
 
-  test(
-    'a guest joins with the code on the screen, and goes on after the computer had lost its address',
-    unhurried,
-    async () => {
-      const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-      const { host, display, quit } = await startNight(certificate);
-      await prepareRoom(host, certificate);
-      await click(host, 'Open Room', 'button');
-      await find(host, 'Copy Link', 'button');
-      const link = await readCode(host);
-      expect(link).toMatch(/^https:\/\/192\.168\.77\.1:8443\/singer\/#invite=[\w-]{43}$/);
+  test('a guest joins with the code on the screen, and goes on after the computer had lost its address', async () => {
+    const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
+    const { host, display, quit } = await startNight(certificate);
+    await prepareRoom(host, VENUE_NAME, certificate);
+    await click(host, 'Open Room', 'button');
+    await find(host, 'Copy Link', 'button');
+    const link = await readCode(host);
+    expect(link).toMatch(/^https:\/\/sing\.venue\.example:8443\/singer\/#invite=[\w-]{43}$/);
 
-      const phones = await openPhoneBrowser();
-      onTestFinished(() => phones.close());
-      const phone = await phones.newPage();
-      await phone.goto(link);
-      await click(phone, 'Your name', 'textbox');
-      await phone.keyboard.type('Юрій');
-      await click(phone, 'Join the show', 'button');
-      await find(host, 'Remove Access of Юрій', 'button');
+    const phones = await openPhoneBrowser();
+    onTestFinished(() => phones.close());
+    const phone = await phones.newPage();
+    await phone.goto(link);
+    await click(phone, 'Your name', 'textbox');
+    await phone.keyboard.type('Юрій');
+    await click(phone, 'Join the show', 'button');
+    await find(host, 'Remove Access of Юрій', 'button');
 
-      expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
-      const room = await display();
-      const sung = () => room.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
-      await expect.poll(sung, patiently).toBeGreaterThan(0);
-      takeAddress();
-      await host.waitForSelector('::-p-text(The selected interface is no longer available.)');
-      const before = await sung();
-      await expect.poll(sung, patiently).toBeGreaterThan(before + 1);
-      giveAddress();
-      await host.waitForSelector('::-p-text(Anyone with this link can join.)');
-      await click(phone, 'Request Song lanterns-1', 'button');
-      const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
-      await expect.poll(requests, patiently).toBe(2);
+    expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
+    const room = await display();
+    const sung = () => room.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
+    await expect.poll(sung, patiently).toBeGreaterThan(0);
+    takeAddress();
+    await host.waitForSelector('::-p-text(The selected interface is no longer available.)');
+    const before = await sung();
+    await expect.poll(sung, patiently).toBeGreaterThan(before + 1);
+    giveAddress();
+    await host.waitForSelector('::-p-text(Anyone with this link can join.)');
+    await click(phone, 'Request Song lanterns-1', 'button');
+    const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
+    await expect.poll(requests, patiently).toBe(2);
 
-      await click(host, 'New Invitation', 'button');
-      await expect.poll(() => readCode(host), patiently).not.toBe(link);
-      await click(host, 'Remove Access of Юрій', 'button');
-      await host.waitForSelector('::-p-text(No singers have joined yet.)');
-      expect(await quit()).toBe(0);
-    },
-  );
+    await click(host, 'New Invitation', 'button');
+    await expect.poll(() => readCode(host), patiently).not.toBe(link);
+    await click(host, 'Remove Access of Юрій', 'button');
+    await host.waitForSelector('::-p-text(No singers have joined yet.)');
+    expect(await quit()).toBe(0);
+  });
 });
 
 function certificateFor(names: string, days: number): OwnCertificate {
@@ -125,12 +120,12 @@ async function startNight(authority: OwnCertificate): Promise<StartedApp> {
   return app;
 }
 
-async function prepareRoom(host: Page, certificate: OwnCertificate): Promise<void> {
+async function prepareRoom(host: Page, hostname: string, certificate: OwnCertificate): Promise<void> {
   await click(host, 'Dada Rorav', 'button');
   await host.locator('summary ::-p-text(Local Network Room)').click();
   await mouse.choose(host, 'Private network address', `venue (${VENUE_ADDRESS})`);
   await click(host, 'Certificate hostname', 'textbox');
-  await host.keyboard.type(VENUE_ADDRESS);
+  await host.keyboard.type(hostname);
   await chooseFiles(host, certificate);
 }
 

@@ -1,34 +1,20 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { LanRoomInvitation, LanRoomSettings, LanRoomStatus, TlsFileSelection } from '../../../bridges/lan-room.ts';
-import { validateOpenLan } from '../../../bridges/validate-open-lan.ts';
-import { isText, isWholeNumber } from '../../../domain/settings/admissible.ts';
+import type { LanRoomInvitation, LanRoomStatus, TlsFileSelection } from '../../../bridges/lan-room.ts';
+import { isWholeNumber } from '../../../domain/settings/admissible.ts';
 import { reportFault } from '../../../platform/faults.ts';
 import { isWireId } from '../../../remote/credentials.ts';
-import { type FieldsOf, fieldThat, readFields } from '../../../shared/read-fields.ts';
-import { hasOnlyKeys, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import {
   type LanHostProvider,
   type LanRoomHandle,
-  type LanRoomOpenOptions,
   RemoteRoomOpenError,
   type TlsFileKind,
 } from './lan-host-provider.ts';
+import { type ChosenTlsFiles, readLanSettings } from './read-lan-settings.ts';
 
 const LOOK_EVERY_MS = 2_000;
 const LONGEST_END_MS = 5_000;
-
-const text = fieldThat(isText(1000));
-const SETTINGS: FieldsOf<LanRoomSettings> = {
-  interfaceId: text,
-  hostname: text,
-  port: (value) => (typeof value === 'number' ? value : undefined),
-  certificateToken: text,
-  privateKeyToken: text,
-};
-
-type Proven = Pick<LanRoomOpenOptions, 'network' | 'hostname' | 'port' | 'files'>;
 
 /**
  * What the host does with the room in the local network. One thing happens at a time; a room that couldn't be ended is kept
@@ -37,7 +23,7 @@ type Proven = Pick<LanRoomOpenOptions, 'network' | 'hostname' | 'port' | 'files'
 export class HostRemoteLifecycle {
   readonly #provider: LanHostProvider;
   readonly #publish: (status: LanRoomStatus) => void;
-  readonly #selected: Partial<Record<TlsFileKind, { readonly token: string; readonly path: string }>> = {};
+  #selected: ChosenTlsFiles = {};
   #phase: LanRoomStatus['room'] = 'closed';
   #room: LanRoomHandle | null = null;
   #roomId = '';
@@ -83,7 +69,7 @@ export class HostRemoteLifecycle {
     const file = await this.#alone(() => this.#provider.select(kind));
     if (!file || this.#isEnding) return null;
     const token = randomUUID();
-    this.#selected[kind] = { token, path: file.path };
+    this.#selected = { ...this.#selected, [kind]: { token, path: file.path } };
     return { token, label: file.label };
   }
 
@@ -93,7 +79,7 @@ export class HostRemoteLifecycle {
     if (this.#phase !== 'closed' || this.#isPending || this.#room) {
       throw new Refusal('A room is already active or needs recovery.');
     }
-    const settings = this.#readSettings(given);
+    const settings = readLanSettings(given, this.#provider.interfaces(), this.#selected);
     const cancellation = new AbortController();
     const opened = this.#alone(() => this.#open(settings, cancellation.signal));
     this.#opening = { cancel: () => cancellation.abort(), settled: opened.catch(() => {}) };
@@ -177,25 +163,7 @@ export class HostRemoteLifecycle {
     return this.#cleanUp();
   }
 
-  #readSettings(given: unknown): Proven {
-    const settings = isRecord(given) && hasOnlyKeys(given, Object.keys(SETTINGS)) ? readFields(given, SETTINGS) : null;
-    const interfaces = this.#provider.interfaces();
-    const { certificate, privateKey } = this.#selected;
-    const network = interfaces.find(({ id }) => id === settings?.interfaceId);
-    if (
-      !settings ||
-      !network ||
-      validateOpenLan(settings, interfaces) !== null ||
-      settings.certificateToken !== certificate?.token ||
-      settings.privateKeyToken !== privateKey?.token
-    ) {
-      throw new Refusal('Invalid room settings.');
-    }
-    const { hostname, port } = settings;
-    return { network, hostname, port, files: { certificate: certificate.path, privateKey: privateKey.path } };
-  }
-
-  async #open(settings: Proven, signal: AbortSignal): Promise<void> {
+  async #open(settings: ReturnType<typeof readLanSettings>, signal: AbortSignal): Promise<void> {
     const roomId = randomUUID();
     const isOpen = () => this.#roomId === roomId && this.#phase === 'open';
     let hasFailed = false;
@@ -222,8 +190,7 @@ export class HostRemoteLifecycle {
       if (!isEnded) throw new Refusal('Remote room needs recovery.');
       throw signal.aborted ? new Refusal('Remote room startup was cancelled.') : error;
     }
-    delete this.#selected.certificate;
-    delete this.#selected.privateKey;
+    this.#selected = {};
     this.#enter('open');
   }
 

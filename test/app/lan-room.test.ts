@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -59,12 +60,15 @@ testsInVenue(import.meta.filename, () => {
 
   test('a guest joins with the code on the screen, and goes on after the computer had lost its address', async () => {
     const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
-    const { host, display, quit } = await startNight(certificate);
+    const { host, display, quit, profile } = await startNight(certificate);
     await prepareRoom(host, VENUE_NAME, certificate);
     await click(host, 'Open Room', 'button');
     await find(host, 'Copy Link', 'button');
     const link = await readCode(host);
     expect(link).toMatch(/^https:\/\/sing\.venue\.example:8443\/singer\/#invite=[\w-]{43}$/);
+
+    await click(host, 'Copy Link', 'button');
+    await host.waitForSelector('::-p-text(Singer link copied.)');
 
     const phones = await openPhoneBrowser();
     onTestFinished(() => phones.close());
@@ -94,6 +98,8 @@ testsInVenue(import.meta.filename, () => {
     await click(host, 'Remove Access of Юрій', 'button');
     await host.waitForSelector('::-p-text(No singers have joined yet.)');
     expect(await quit()).toBe(0);
+    const secret = link.split('=')[1] ?? '';
+    expect(spawnSync('grep', ['-rl', secret, profile], { encoding: 'utf8' }).stdout).toBe('');
   });
 });
 
@@ -103,7 +109,7 @@ function certificateFor(names: string, days: number): OwnCertificate {
   return certificate;
 }
 
-async function startNight(authority: OwnCertificate): Promise<StartedApp> {
+async function startNight(authority: OwnCertificate): Promise<StartedApp & { readonly profile: string }> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-lan-room-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
@@ -117,7 +123,7 @@ async function startNight(authority: OwnCertificate): Promise<StartedApp> {
     environment: { NODE_EXTRA_CA_CERTS: authority.path },
   });
   onTestFinished(app.kill);
-  return app;
+  return { ...app, profile };
 }
 
 async function prepareRoom(host: Page, hostname: string, certificate: OwnCertificate): Promise<void> {

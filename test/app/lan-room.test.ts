@@ -27,7 +27,9 @@ const PORT = 8443;
 testsInVenue(import.meta.filename, () => {
   test('a room opens only where phones can trust it, and each failure leaves the port free', async () => {
     const trusted = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const { host, quit } = await startNight(trusted);
+    // Trusted by this computer, but not by strangers' phones.
+    const home = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
+    const { host, quit } = await startNight(trusted, { NODE_USE_SYSTEM_CA: '1', SSL_CERT_FILE: home.path });
     await prepareRoom(host, VENUE_ADDRESS, trusted);
     const expectRefusal = async () => {
       await click(host, 'Open Room', 'button');
@@ -41,11 +43,7 @@ testsInVenue(import.meta.filename, () => {
     await once(other, 'listening');
     await expectRefusal();
     other.close();
-    for (const wrong of [
-      certificateFor(`IP:${VENUE_ADDRESS}`, 2),
-      certificateFor(`IP:${VENUE_ADDRESS}`, -1),
-      certificateFor('IP:192.168.77.9', 2),
-    ]) {
+    for (const wrong of [home, certificateFor(`IP:${VENUE_ADDRESS}`, -1), certificateFor('IP:192.168.77.9', 2)]) {
       await chooseFiles(host, wrong);
       await expectRefusal();
       const next = createServer().listen(PORT, VENUE_ADDRESS);
@@ -60,7 +58,7 @@ testsInVenue(import.meta.filename, () => {
 
   test('a guest joins with the code on the screen, and goes on after the computer had lost its address', async () => {
     const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
-    const { host, display, quit, profile } = await startNight(certificate);
+    const { host, display, quit, profile } = await startNight(certificate, {});
     await prepareRoom(host, VENUE_NAME, certificate);
     await click(host, 'Open Room', 'button');
     await find(host, 'Copy Link', 'button');
@@ -109,7 +107,10 @@ function certificateFor(names: string, days: number): OwnCertificate {
   return certificate;
 }
 
-async function startNight(authority: OwnCertificate): Promise<StartedApp & { readonly profile: string }> {
+async function startNight(
+  authority: OwnCertificate,
+  environment: Readonly<Record<string, string>>,
+): Promise<StartedApp & { readonly profile: string }> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-lan-room-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
@@ -120,7 +121,7 @@ async function startNight(authority: OwnCertificate): Promise<StartedApp & { rea
   const app = await startApp({
     profile,
     screens: [{ width: 1440, height: 900 }],
-    environment: { NODE_EXTRA_CA_CERTS: authority.path },
+    environment: { ...environment, NODE_EXTRA_CA_CERTS: authority.path },
   });
   onTestFinished(app.kill);
   return { ...app, profile };

@@ -63,7 +63,6 @@ export function OpenLanRoom({ status, action }: OpenLanRoomProps) {
         >
           Close Room
         </SteadyButton>
-        <RoomMessage action={action} doing="" />
       </footer>
     </div>
   );
@@ -101,6 +100,7 @@ function Invitation({ status: { invitation, room }, action }: OpenLanRoomProps) 
         <SteadyButton disabled={isOff || !invitation} onClick={() => action.run(remote.revokeInvitations, '')}>
           Revoke Invitation
         </SteadyButton>
+        <RoomMessage action={action} doing="" />
       </div>
     </div>
   );

@@ -56,6 +56,17 @@ test('guests find the songs that the host, the show and the room let them have',
   expect(songs.part('', 0, 9)).toEqual(songs.find(''));
 });
 
+test.each([
+  ['I Will', 'i will'],
+  ['İstanbul', 'istanbul'],
+  ['istanbul', 'İSTANBUL'],
+  ['ÇIRAK', 'çirak'],
+])('%j is found by %j', (title, query) => {
+  const { now, songs } = library();
+  now.state = { ...show, versions: [song('one', '', title)] };
+  expect(songs.find(query).length).toBe(1);
+});
+
 test('what was found stays until one of its songs changes', () => {
   const { now, songs, names } = library();
   const will = songs.find('will');

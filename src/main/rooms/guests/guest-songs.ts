@@ -74,7 +74,7 @@ export class GuestSongs {
     const textOf = (version: LibraryVersion) => {
       const isOffered = sources.includes(sourceForVersion(version)) && sourceIsVisible(version, sourceVisibility);
       if (!isOffered || !isFit(version) || !allowedVersion(state, version, blacklist)) return null;
-      return `${version.artist} ${version.title}`.toLowerCase();
+      return lowerCase(`${version.artist} ${version.title}`);
     };
     const changed = this.#texts.splice(versions.length);
     versions.forEach((version, place) => {
@@ -102,9 +102,13 @@ function isFit({ id, artist, title }: LibraryVersion): boolean {
   return isWireId(id) && isGuestName(title, MAX_GUEST_TEXT) && isGuestText(artist, MAX_GUEST_TEXT);
 }
 
+/** The same on computers of all languages. The Turkish İ would become two characters, which no i finds. */
+function lowerCase(text: string): string {
+  return text.toLowerCase().replaceAll('i\u0307', 'i');
+}
+
 function termsOf(query: string): readonly string[] {
-  return query
-    .toLowerCase()
+  return lowerCase(query)
     .split(/\s+/)
     .filter((term) => term !== '');
 }

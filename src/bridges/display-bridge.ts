@@ -25,7 +25,7 @@ export const displayBridge = {
   onApplauseCommitted: listener<readonly []>('display:applause-committed'),
   onPhoto: listener<readonly [request: PhotoRequest]>('display:photo'),
   photoResult: oneWay<readonly [result: PhotoResult]>('display:photo-result'),
-  /** While a song plays the page itself pictures what it shows. */
+  /** While something moves the page itself pictures what it shows. */
   onPicture: listener<readonly [request: PictureRequest]>('display:picture'),
   pictureResult: oneWay<readonly [result: PictureResult]>('display:picture-result'),
   subscribe: recordListener<DisplayState>('display:state'),

@@ -8,5 +8,5 @@ export interface PictureRequest {
 
 export type PictureResult =
   | { readonly id: string; readonly ok: false }
-  /** A JPEG, in Base64. */
-  | { readonly id: string; readonly ok: true; readonly jpeg: string };
+  /** A JPEG, in Base64. Null: the page stands still, and is pictured from outside. */
+  | { readonly id: string; readonly ok: true; readonly jpeg: string | null };

@@ -61,6 +61,22 @@ export interface WindowOptions {
   readonly menu: 'shown' | 'on-alt' | 'none';
 }
 
+/** No picture is larger. The quality goes from 0 to 100. */
+export interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+  readonly quality: number;
+}
+
+export interface PageWatch {
+  /**
+   * A JPEG, one at a time. Asked for again and again it costs nothing while the page stands still; while it moves, the
+   * picture may be as old as the last question.
+   */
+  picture(): Promise<Uint8Array>;
+  end(): void;
+}
+
 export interface AppWindow {
   readonly id: number;
   readonly alive: boolean;
@@ -89,8 +105,8 @@ export interface AppWindow {
   setZoom(factor: number): Promise<void>;
   /** Ends every sound that the page makes. */
   silence(): Promise<void>;
-  /** A picture of what the page shows, also while it is hidden; never larger than the given size. */
-  capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
+  /** Pictures of what the page shows, also while it is hidden. To be ended. */
+  watch(size: PictureSize): PageWatch;
   /** Asks the listeners of `closeRequested` first. */
   close(): Promise<void>;
   /** Closes without asking. */

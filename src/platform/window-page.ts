@@ -1,10 +1,11 @@
 import type { CDPEvents } from 'puppeteer-core';
 import type { OpenedTarget } from './browser-runs.ts';
-import { capturePage } from './capture.ts';
 import { type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import type { PageConnection } from './page-connection.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
+import { watchPage } from './page-watch.ts';
+import type { PageWatch, PictureSize } from './platform.ts';
 import { silencePage } from './silence.ts';
 
 const LONGEST_LOAD_MS = 20_000;
@@ -33,7 +34,7 @@ export interface WindowPage {
   setHidden(hidden: boolean): Promise<void>;
   /** Until it is shown the page is laid out for this size, whatever its hidden window has. */
   setHiddenSize(size: PageSize): Promise<void>;
-  capture(size: { readonly width: number; readonly height: number; readonly quality: number }): Promise<Uint8Array>;
+  watch(size: PictureSize): PageWatch;
   setZoom(factor: number): Promise<void>;
   /** Ends every sound that the page makes. */
   silence(): Promise<void>;
@@ -208,7 +209,7 @@ export async function attachPage(
       hiddenSize = size;
       await setMetrics();
     },
-    capture: (size) => capturePage(devtools, targetId, size),
+    watch: (size) => watchPage(devtools, targetId, size),
     async setZoom(factor) {
       zoom = factor;
       await setMetrics();

@@ -219,7 +219,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       await page().setZoom(factor);
     },
     silence: () => page().silence(),
-    capture: (size) => page().capture(size),
+    watch: (size) => page().watch(size),
     async close() {
       if (alive && !isRefused(events.closeRequested, {})) await window.destroy();
     },

@@ -86,7 +86,9 @@ test('a display that refuses to close hides, plays on and is pictured', async ()
   const position = () => page.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
   const before = await position();
   await vi.waitFor(async () => expect(await position()).toBeGreaterThan(before + 0.5), 10_000);
-  const white = await display.capture({ width: 640, height: 640, quality: 80 });
+  const watch = display.watch({ width: 640, height: 640, quality: 80 });
+  const seen = async () => describePicture(await watch.picture());
+  expect(await seen()).toBe('640x360 light');
   await page.evaluate(
     () =>
       new Promise((resolve) => {
@@ -95,14 +97,32 @@ test('a display that refuses to close hides, plays on and is pictured', async ()
         video.currentTime = 20;
       }),
   );
-  const black = await display.capture({ width: 640, height: 640, quality: 80 });
-  expect([describePicture(white), describePicture(black)]).toEqual(['640x360 light', '640x360 dark']);
+  await expect.poll(seen).toBe('640x360 dark');
+  watch.end();
   expect(requests[0]).toMatchObject({ path: 'a%20b' });
   expect(JSON.stringify(requests.map(({ headers }) => headers))).not.toContain('cookie');
 
   stop();
   await display.close();
   expect([display.alive, runtime.desktop.windows()]).toEqual([false, [host]]);
+});
+
+test('of a page that moved the last change is pictured, too', async () => {
+  const window = await runtime.open({ page: 'links.html', width: 640, height: 360 });
+  const page = await runtime.pageAt('/links.html');
+  const watch = window.watch({ width: 640, height: 640, quality: 80 });
+  await watch.picture();
+  const moved = page.evaluate(async () => {
+    for (let step = 0; step < 40; step += 1) {
+      document.body.style.background = step % 2 ? '#fff' : '#eee';
+      await new Promise(requestAnimationFrame);
+    }
+    document.body.style.background = '#000';
+  });
+  await Promise.all([moved, watch.picture()]);
+  await expect.poll(async () => describePicture(await watch.picture())).toMatch('dark');
+  watch.end();
+  await window.destroy();
 });
 
 function describePicture(picture: Uint8Array): string {

@@ -39,8 +39,8 @@ test('the host and a browser elsewhere see the song while the singer display is 
   await find(host, 'Copy Link', 'button');
 
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
-  const preview = 'img[alt="Live singer display preview"]';
-  const seen = () => host.$eval(preview, (picture) => picture.getAttribute('src'));
+  const preview = 'canvas[aria-label="Live singer display preview"]';
+  const seen = () => host.$eval(preview, (picture) => (picture as HTMLCanvasElement).toDataURL());
   await host.waitForSelector(preview);
   const first = await seen();
   await expect.poll(seen, patiently).not.toBe(first);

@@ -8,8 +8,7 @@ export function drawText(context: OffscreenCanvasRenderingContext2D, text: Text,
   context.textAlign = 'left';
   const { fontBoundingBoxAscent: ascent } = context.measureText('x');
   for (const { words, left, top } of linesOf(text)) {
-    // Where spaces collapse, those at the edge take no room.
-    context.fillText(style.whiteSpace === 'pre' ? words : words.trim(), left, top + ascent);
+    context.fillText(words, left, top + ascent);
   }
 }
 
@@ -25,7 +24,10 @@ function linesOf(text: Text): readonly Line[] {
   const [first, ...others] = range.getClientRects();
   if (!first) return [];
   if (others.every(({ top }) => top === first.top)) {
-    return [{ words: text.data, left: Math.min(first.left, ...others.map(({ left }) => left)), top: first.top }];
+    // A space at the edge of a line may take no room.
+    range.setEnd(text, 1);
+    const words = range.getBoundingClientRect().width > 0 ? text.data : text.data.trimStart();
+    return [{ words, left: Math.min(first.left, ...others.map(({ left }) => left)), top: first.top }];
   }
   const lines: Line[] = [];
   let end = 0;
@@ -34,7 +36,7 @@ function linesOf(text: Text): readonly Line[] {
     end += letter.length;
     range.setEnd(text, end);
     const [place] = range.getClientRects();
-    if (!place) continue;
+    if (!place || (place.width === 0 && letter.trim() === '')) continue;
     const line = lines.at(-1);
     if (line?.top === place.top) {
       line.words += letter;

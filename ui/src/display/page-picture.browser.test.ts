@@ -10,31 +10,43 @@ import { displayState, openDisplayPages, playing } from '../../../test/display-p
 const LOGO =
   '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"><path fill="#e94" d="M0 0h200v100H0z"/></svg>';
 
-test('the picture that the page makes of a song looks like the page', async () => {
+const branding = {
+  ...DEFAULT_SETTINGS,
+  displayLogoPosition: 'top-right' as const,
+  bannerEnabled: true,
+  bannerText: 'Kitchen closes at half past nine. Soup of the evening is leek and potato.',
+  bannerExpiresAt: '',
+};
+const logo = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
+const next = ['Юрій', 'Mo', 'Ines Vaara-Lindqvist'];
+const song = playing({
+  status: 'paused',
+  position: 2,
+  singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
+});
+
+test.each([
+  ['of a song', displayState({ playback: song, next, logo, branding })],
+  ['of a banner between songs', displayState({ next, logo, branding })],
+  [
+    'of a banner below a logo in the middle',
+    displayState({ next: ['Ana'], logo, branding: { ...branding, displayLogoPosition: 'classic' } }),
+  ],
+])('the picture that the page makes %s looks like the page', async (_what, state) => {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5 });
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
-  // The banner stands still.
-  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
-  const song = playing({
-    status: 'paused',
-    position: 2,
-    singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
+  await show(state);
+  if (state.playback) await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
+  await page.evaluate(async () => {
+    await document.fonts.ready;
+    // The banner still runs, but gets nowhere.
+    for (const animation of document.getAnimations())
+      Object.assign(animation, { playbackRate: 1e-6, currentTime: 12_000 });
   });
-  const branding = {
-    ...DEFAULT_SETTINGS,
-    displayLogoPosition: 'top-right' as const,
-    bannerEnabled: true,
-    bannerText: 'Kitchen closes at half past nine. Soup of the evening is leek and potato.',
-    bannerExpiresAt: '',
-  };
-  const logo = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
-  await show(displayState({ playback: song, next: ['Юрій', 'Mo', 'Ines Vaara-Lindqvist'], logo, branding }));
-  await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
-  await page.evaluate(() => document.fonts.ready);
 
   const request: PictureRequest = { id: 'one', width: 1600, height: 1000, quality: 80 };
   await page.evaluate((wanted) => standIn.listeners.onPicture?.(wanted), request);

@@ -1,17 +1,21 @@
 import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
 import { drawElement } from './draw-element.ts';
 
-/** Pictures what the singers see while a song plays: the browser's own pictures would cost the video half its frames. */
+/** Another one for each picture would cost more than all that is drawn on it. */
+const canvas = new OffscreenCanvas(1, 1);
+
+/**
+ * Pictures what the singers see while something moves: the browser's own pictures take several times as long, and would
+ * cost a video half its frames.
+ */
 export async function picturePage({ id, width, height, quality }: PictureRequest): Promise<PictureResult> {
   try {
+    if (standsStill()) return { id, ok: true, jpeg: null };
     const scale = Math.min(devicePixelRatio, width / innerWidth, height / innerHeight);
-    const canvas = new OffscreenCanvas(
-      Math.max(1, Math.round(innerWidth * scale)),
-      Math.max(1, Math.round(innerHeight * scale)),
-    );
+    fitCanvas(Math.round(innerWidth * scale), Math.round(innerHeight * scale));
     const context = canvas.getContext('2d', { alpha: false });
     if (!context) return { id, ok: false };
-    context.scale(canvas.width / innerWidth, canvas.height / innerHeight);
+    context.setTransform(canvas.width / innerWidth, 0, 0, canvas.height / innerHeight, 0, 0);
     drawElement(context, document.body);
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
     return { id, ok: true, jpeg: await base64Of(jpeg) };
@@ -19,6 +23,18 @@ export async function picturePage({ id, width, height, quality }: PictureRequest
     reportError(error);
     return { id, ok: false };
   }
+}
+
+/** Also the full queue, in which things move for seconds only: it is more than `drawElement` can draw. */
+function standsStill(): boolean {
+  const { mode } = document.body.dataset;
+  if (mode === 'song') return false;
+  return mode === 'queue' || document.getAnimations().every(({ playState }) => playState !== 'running');
+}
+
+function fitCanvas(width: number, height: number): void {
+  if (canvas.width !== width) canvas.width = Math.max(1, width);
+  if (canvas.height !== height) canvas.height = Math.max(1, height);
 }
 
 async function base64Of(blob: Blob): Promise<string> {

@@ -13,6 +13,7 @@ let capture: SingerScreenCapture;
 let isWatched: boolean;
 let taken: PromiseWithResolvers<SingerScreenPicture | null>[];
 let published: (number | undefined)[];
+let isResting: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,9 +25,13 @@ beforeEach(() => {
   capture = new SingerScreenCapture(hub, {
     hasDemand: () => isWatched,
     capture() {
+      isResting = false;
       const one = Promise.withResolvers<SingerScreenPicture | null>();
       taken.push(one);
       return one.promise;
+    },
+    rest() {
+      isResting = true;
     },
   });
   capture.start();
@@ -56,7 +61,7 @@ test('when nobody watches any more, the picture goes and no other is taken', asy
   await give(2);
   const count = taken.length;
   await vi.advanceTimersByTimeAsync(1000);
-  expect([published, taken.length]).toEqual([[1, undefined], count]);
+  expect([published, taken.length, isResting]).toEqual([[1, undefined], count, true]);
 });
 
 test('a picture of a display that has closed meanwhile doesn’t count, and the next one is taken at once', async () => {

@@ -8,6 +8,8 @@ export interface CaptureOptions {
   hasDemand(): boolean;
   /** Null: there is nothing to see. */
   capture(): Promise<SingerScreenPicture | null>;
+  /** No other picture is wanted for now, or the next one has nothing to do with the last. */
+  rest(): void;
 }
 
 /** Pictures the singer display while somebody watches it, one picture at a time. */
@@ -94,6 +96,7 @@ export class SingerScreenCapture {
   }
 
   #clear(): void {
+    this.#options.rest();
     this.#last = null;
     if (this.#hub.current) this.#hub.clear();
   }

@@ -49,6 +49,7 @@ export function createSingerScreens(running: Running): SingerScreens {
       return hostWatches || server.viewers > 0;
     },
     capture: pictures.take,
+    rest: pictures.rest,
   });
   // On Windows a port that opens by itself would make the firewall ask at each launch.
   let isRequested = process.platform !== 'win32';

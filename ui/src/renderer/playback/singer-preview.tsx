@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
 import { IconButton } from '../../components/button.tsx';
 import { useHost } from '../host.ts';
+import { PreviewPicture } from './preview-picture.tsx';
 import styles from './singer-preview.module.css';
 
 /** What the singer display shows now. */
@@ -33,9 +34,7 @@ export function SingerPreview() {
           onClick={() => runAction(bridge.openDisplay, null)}
         />
       </header>
-      <div className={styles.screen}>
-        {frame ? <img src={frame.image} alt="Live singer display preview" /> : 'Preparing preview…'}
-      </div>
+      <div className={styles.screen}>{frame ? <PreviewPicture frame={frame} /> : 'Preparing preview…'}</div>
     </section>
   );
 }

@@ -1,13 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Page } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import {
   giveAddress,
   openPhoneBrowser,
@@ -16,10 +11,8 @@ import {
   VENUE_ADDRESS,
   VENUE_NAME,
 } from '../fixtures/private-network.ts';
-import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
-import { click, find, mouse } from './hands.ts';
-import { prepareNight } from './karaoke-night.ts';
-import { type StartedApp, startApp } from './start-app.ts';
+import { click, find } from './hands.ts';
+import { certificateFor, chooseFiles, prepareRoom, readCode, startVenueNight } from './venue-night.ts';
 
 const patiently = { timeout: 30_000 };
 const PORT = 8443;
@@ -29,7 +22,7 @@ testsInVenue(import.meta.filename, () => {
     const trusted = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
     // Trusted by this computer, but not by strangers' phones.
     const home = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const { host, quit } = await startNight(trusted, { NODE_USE_SYSTEM_CA: '1', SSL_CERT_FILE: home.path });
+    const { host, quit } = await startVenueNight(trusted, { NODE_USE_SYSTEM_CA: '1', SSL_CERT_FILE: home.path });
     await prepareRoom(host, VENUE_ADDRESS, trusted);
     const expectRefusal = async () => {
       await click(host, 'Open Room', 'button');
@@ -58,7 +51,7 @@ testsInVenue(import.meta.filename, () => {
 
   test('a guest joins with the code on the screen, and goes on after the computer had lost its address', async () => {
     const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
-    const { host, display, quit, profile } = await startNight(certificate, {});
+    const { host, display, quit, profile } = await startVenueNight(certificate);
     await prepareRoom(host, VENUE_NAME, certificate);
     await click(host, 'Open Room', 'button');
     await find(host, 'Copy Link', 'button');
@@ -100,54 +93,3 @@ testsInVenue(import.meta.filename, () => {
     expect(spawnSync('grep', ['-rl', secret, profile], { encoding: 'utf8' }).stdout).toBe('');
   });
 });
-
-function certificateFor(names: string, days: number): OwnCertificate {
-  const certificate = makeCertificateFor(names, days);
-  onTestFinished(certificate.remove);
-  return certificate;
-}
-
-async function startNight(
-  authority: OwnCertificate,
-  environment: Readonly<Record<string, string>>,
-): Promise<StartedApp & { readonly profile: string }> {
-  const profile = mkdtempSync(join(tmpdir(), 'melvane-lan-room-'));
-  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
-  prepareNight(profile, {
-    songs: [{ id: 'lanterns-1', seconds: 120 }],
-    requests: [['Ana', 'lanterns-1']],
-    settings: {},
-  });
-  const app = await startApp({
-    profile,
-    screens: [{ width: 1440, height: 900 }],
-    environment: { ...environment, NODE_EXTRA_CA_CERTS: authority.path },
-  });
-  onTestFinished(app.kill);
-  return { ...app, profile };
-}
-
-async function prepareRoom(host: Page, hostname: string, certificate: OwnCertificate): Promise<void> {
-  await click(host, 'Dada Rorav', 'button');
-  await host.locator('summary ::-p-text(Local Network Room)').click();
-  await mouse.choose(host, 'Private network address', `venue (${VENUE_ADDRESS})`);
-  await click(host, 'Certificate hostname', 'textbox');
-  await host.keyboard.type(hostname);
-  await chooseFiles(host, certificate);
-}
-
-async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
-  for (const [button, file] of [
-    ['Choose TLS Certificate…', path],
-    ['Choose TLS Private Key…', keyPath],
-  ] as const) {
-    await click(host, button, 'button');
-    await find(host, 'Choose', 'button');
-    await host.keyboard.type(file);
-    await host.keyboard.press('Enter');
-  }
-}
-
-async function readCode(host: Page): Promise<string> {
-  return readQrCodeOfPng(await host.screenshot()) ?? '';
-}

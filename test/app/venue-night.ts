@@ -1,0 +1,69 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { onTestFinished } from 'vitest';
+import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
+import { VENUE_ADDRESS } from '../fixtures/private-network.ts';
+import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
+import { click, find, mouse } from './hands.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
+
+/** All of it is gone after the test. */
+export function certificateFor(names: string, days: number): OwnCertificate {
+  const certificate = makeCertificateFor(names, days);
+  onTestFinished(certificate.remove);
+  return certificate;
+}
+
+/** The application in the network of a venue. It trusts the given authority, and is killed after the test. */
+export async function startVenueNight(
+  authority: OwnCertificate,
+  environment: Readonly<Record<string, string>> = {},
+): Promise<StartedApp & { readonly profile: string }> {
+  const profile = mkdtempSync(join(tmpdir(), 'melvane-venue-'));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+  prepareNight(profile, {
+    songs: [
+      { id: 'lanterns-1', seconds: 120 },
+      { id: 'lanterns-2', seconds: 1 },
+    ],
+    requests: [['Ana', 'lanterns-1']],
+    settings: {},
+  });
+  const app = await startApp({
+    profile,
+    screens: [{ width: 1440, height: 900 }],
+    environment: { ...environment, NODE_EXTRA_CA_CERTS: authority.path },
+  });
+  onTestFinished(app.kill);
+  return { ...app, profile };
+}
+
+/** Up to "Open Room". */
+export async function prepareRoom(host: Page, hostname: string, certificate: OwnCertificate): Promise<void> {
+  await click(host, 'Dada Rorav', 'button');
+  await host.locator('summary ::-p-text(Local Network Room)').click();
+  await mouse.choose(host, 'Private network address', `venue (${VENUE_ADDRESS})`);
+  await click(host, 'Certificate hostname', 'textbox');
+  await host.keyboard.type(hostname);
+  await chooseFiles(host, certificate);
+}
+
+export async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
+  for (const [button, file] of [
+    ['Choose TLS Certificate…', path],
+    ['Choose TLS Private Key…', keyPath],
+  ] as const) {
+    await click(host, button, 'button');
+    await find(host, 'Choose', 'button');
+    await host.keyboard.type(file);
+    await host.keyboard.press('Enter');
+  }
+}
+
+/** The link that guests read off the host window. */
+export async function readCode(host: Page): Promise<string> {
+  return readQrCodeOfPng(await host.screenshot()) ?? '';
+}

@@ -11,6 +11,7 @@ import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
+import { remoteHostController } from './remote-host-controller.ts';
 import { sessions } from './sessions.ts';
 import { shell } from './shell.ts';
 import { shortcuts } from './shortcuts.ts';
@@ -40,6 +41,7 @@ export const hostBridge = {
   ...singerPreview,
   ...singerScreens,
   ...lanRoom,
+  ...remoteHostController,
   ...localShowPresence,
   ...desktopUpdates,
 };

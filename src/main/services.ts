@@ -14,13 +14,13 @@ import { createTrackAdjustments, type TrackAdjustments } from './playback/track-
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
+import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
 import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { createLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { createSingerScreens, type SingerScreens } from './rooms/mirror/singer-screens.ts';
 import { createLocalShowPresence, type LocalShowPresence } from './rooms/presence/local-show-presence.ts';
-import { absentRemoteController, type RemoteController } from './rooms/remote-controller.ts';
 import type { Running } from './running.ts';
 import { type ConfigurationTransfer, createConfigurationTransfer } from './sessions/configuration-transfer.ts';
 import { createExports, type Exports } from './sessions/exports.ts';
@@ -65,6 +65,7 @@ interface BuiltServices extends PlaybackServices {
   singerScreens: SingerScreens;
   localShowPresence: LocalShowPresence;
   lanRoom: LanRoom;
+  remoteController: RemoteHostController;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
   sessionFiles: SessionFiles;
@@ -74,7 +75,6 @@ interface BuiltServices extends PlaybackServices {
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
   internetRoom: InternetRoom;
-  remoteController: RemoteController;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
   temporaryMedia: TemporaryMedia;
@@ -86,7 +86,6 @@ interface AbsentServices {
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
     internetRoom: absentInternetRoom,
-    remoteController: absentRemoteController,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
     temporaryMedia: absentTemporaryMedia,
@@ -120,6 +119,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     singerScreens: createSingerScreens(running),
     localShowPresence: createLocalShowPresence(running, underWay),
     lanRoom: createLanRoom(running, services),
+    remoteController: new RemoteHostController(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),

@@ -28,6 +28,7 @@ import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
+import { serveRemoteController } from './rooms/controller/controller-channels.ts';
 import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
 import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
 import { serveLocalShowPresence } from './rooms/presence/presence-channels.ts';
@@ -66,7 +67,7 @@ export async function startShow(
   mkdirSync(profileFolder, { recursive: true });
   removeUnfinishedFiles(profileFolder);
   for (const name of ['', 'show-restore-backups', 'show-upgrade-backups']) removeLeftFolders(inProfile(name));
-  // Remote controller, key and tempo.
+  // Key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
@@ -77,6 +78,7 @@ export async function startShow(
     showSplash(desktop, running, parts, entrance),
     openShow(running, parts, services),
     services.localShowPresence.open(),
+    services.remoteController.open(),
   ];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
@@ -187,6 +189,7 @@ async function buildShell(
   serveLocalShowPresence(channels, services);
   await services.singerScreens.open();
   serveLanRoom(channels, running, services);
+  serveRemoteController(channels, services);
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);
   services.bumperMusic.open();

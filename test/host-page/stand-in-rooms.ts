@@ -1,4 +1,5 @@
 import { type LanRoomStatus, lanRoom } from '../../src/bridges/lan-room.ts';
+import { type RemoteControllerStatus, remoteHostController } from '../../src/bridges/remote-host-controller.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
 const CLOSED: LanRoomStatus = {
@@ -47,4 +48,31 @@ export function answerRooms({ answer, push }: AnsweredBridge): void {
   answer(remote.revokeGuest, (singerId) =>
     become({ guests: status.guests.filter((one) => one.singerId !== singerId) }),
   );
+}
+
+/** The host's controller starts whatever its files are, but not on port 1. */
+export function answerController({ answer }: AnsweredBridge): void {
+  const { remoteHostController: controller } = remoteHostController;
+  let status: RemoteControllerStatus = {
+    username: '',
+    url: null,
+    interfaces: ['192.168.77.1'],
+    certificate: '',
+    privateKey: '',
+  };
+  const become = (patch: Partial<RemoteControllerStatus>) => {
+    status = { ...status, ...patch };
+    return status;
+  };
+  answer(controller.status, () => status);
+  answer(controller.setCredentials, ({ username }) => become({ username }));
+  answer(controller.chooseFile, (kind) =>
+    become({ [kind]: `sing.nettlewick.example.${kind === 'certificate' ? 'pem' : 'key'}` }),
+  );
+  answer(controller.start, ({ hostname, port }) => {
+    if (port === 1) throw new Error('Another program uses this port. Choose a different one.');
+    return become({ url: `https://${hostname}:${port}/host/` });
+  });
+  answer(controller.stop, () => become({ url: null }));
+  answer(controller.open, () => {});
 }

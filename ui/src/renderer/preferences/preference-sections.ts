@@ -12,6 +12,7 @@ import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
+import { RemoteHostControllerSettings } from './remote-host-controller-settings.tsx';
 import { ShowPresenceSetting } from './show-presence-setting.tsx';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
 
@@ -126,7 +127,7 @@ const allSections = (bridge: PageBridge, hasRelay: boolean): readonly Preference
         id: 'remote-host',
         title: 'Remote Host Controller',
         keywords: 'KJ remote browser controller host username password private network TLS transport approve queue',
-        Controls: null,
+        Controls: RemoteHostControllerSettings,
       },
     ],
   },

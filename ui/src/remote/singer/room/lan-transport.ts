@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../../src/shared/record.ts';
+import { withRequestTimeout } from '../../request-timeout.ts';
 import {
   authorization,
   GuestJoinConflict,
@@ -6,7 +7,6 @@ import {
   REQUEST_DEADLINE_MS,
   ROOM_REQUEST,
 } from './guest-transport.ts';
-import { withRequestTimeout } from './request-timeout.ts';
 
 /** To the computer that served the page, over the venue's network. */
 export function createLanGuestTransport(origin: string): GuestTransport {

@@ -1,9 +1,9 @@
 import { isUuid } from '../../../../../src/remote/credentials.ts';
 import { isRecord } from '../../../../../src/shared/record.ts';
 import { validateSessionSlug } from '../../../../../src/shared/session-link.ts';
+import { withRequestTimeout } from '../../request-timeout.ts';
 import { discard, readBoundedJson } from './bounded-json.ts';
 import { ROOM_REQUEST } from './guest-transport.ts';
-import { withRequestTimeout } from './request-timeout.ts';
 
 /** One opening of a host's internet room. */
 export interface RelayRoomLookup {

@@ -2,6 +2,7 @@ import { isSecret, isUuid } from '../../../../../src/remote/credentials.ts';
 import { GUEST_OPERATIONS } from '../../../../../src/remote/guest-operations.ts';
 import { hasOnlyKeys, isRecord } from '../../../../../src/shared/record.ts';
 import { validateSessionSlug } from '../../../../../src/shared/session-link.ts';
+import { withRequestTimeout } from '../../request-timeout.ts';
 import { discard, readBoundedJson } from './bounded-json.ts';
 import {
   authorization,
@@ -12,7 +13,6 @@ import {
 } from './guest-transport.ts';
 import { readReply } from './read-replies.ts';
 import type { RelayRoomLookup } from './relay-lookup.ts';
-import { withRequestTimeout } from './request-timeout.ts';
 
 /** The room was closed, or opened anew: this page can't reach it any more. */
 export class RelaySessionEnded extends Error {

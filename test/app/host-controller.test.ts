@@ -1,0 +1,157 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { expect, onTestFinished, test } from 'vitest';
+import '../../ui/src/window-bridges.ts';
+import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
+import {
+  giveAddress,
+  openPhoneBrowser,
+  runOnPhone,
+  takeAddress,
+  testsInVenue,
+  VENUE_ADDRESS,
+  VENUE_NAME,
+} from '../fixtures/private-network.ts';
+import { click, find, mouse } from './hands.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { type StartedApp, startApp } from './start-app.ts';
+
+const patiently = { timeout: 30_000 };
+const ORIGIN = `https://${VENUE_NAME}:8444`;
+const PASSWORD = 'a dozen lanterns';
+
+testsInVenue(import.meta.filename, () => {
+  test('the host approves, plays and skips from his phone, whoever else tries to get in', async () => {
+    const certificate = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
+    onTestFinished(certificate.remove);
+    const { host, quit } = await startNight(certificate);
+    await startController(host, certificate);
+
+    const phones = await openPhoneBrowser();
+    onTestFinished(() => phones.close());
+    const phone = await phones.newPage();
+    phone.on('dialog', (dialog) => dialog.accept());
+    await phone.goto(`${ORIGIN}/host`);
+    await guessPasswords();
+    await signIn(phone, PASSWORD);
+
+    const stopRoom = await keepBusy(host);
+    await click(phone, 'Approve Song lanterns-2', 'button');
+    const statusOf = (id: string) =>
+      host.evaluate(async (request) => (await qmr.getState()).requests.find((one) => one.id === request)?.status, id);
+    await expect.poll(() => statusOf('wish'), patiently).toBe('accepted');
+    await click(phone, 'Play Next', 'button');
+    await find(phone, 'Pause', 'button');
+    await click(phone, 'Skip', 'button');
+    await expect.poll(() => statusOf('r1'), patiently).toBe('skipped');
+    await stopRoom();
+
+    takeAddress();
+    await phone.waitForSelector('::-p-text(Connection lost. Waiting for Melvane…)');
+    giveAddress();
+    await phone.waitForFunction(() => document.querySelector('#notice')?.textContent === '');
+
+    await saveSignIn(host, 'another dozen lanterns');
+    await phone.waitForSelector('::-p-text(Your controller session ended. Sign in again.)');
+    await signIn(phone, 'another dozen lanterns');
+    expect(await quit()).toBe(0);
+  });
+});
+
+async function startNight(authority: OwnCertificate): Promise<StartedApp> {
+  const profile = mkdtempSync(join(tmpdir(), 'melvane-controller-'));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+  prepareNight(profile, {
+    songs: ['lanterns-1', 'lanterns-2'].map((id) => ({ id, seconds: 120 })),
+    requests: [['Ana', 'lanterns-1']],
+    settings: { autoApprove: false },
+  });
+  const app = await startApp({
+    profile,
+    screens: [{ width: 1440, height: 900 }],
+    environment: { NODE_EXTRA_CA_CERTS: authority.path },
+  });
+  onTestFinished(app.kill);
+  await app.host.evaluate(() =>
+    qmr.command({ type: 'request', requestId: 'wish', singerId: 'Ana', versionId: 'lanterns-2' }),
+  );
+  return app;
+}
+
+async function startController(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
+  await host.keyboard.down('Control');
+  await host.keyboard.press('Comma');
+  await host.keyboard.up('Control');
+  await click(host, 'Search preferences', 'searchbox');
+  await host.keyboard.type('remote host');
+  await click(host, 'Host username', 'textbox');
+  await host.keyboard.type('ottoline');
+  await saveSignIn(host, PASSWORD);
+  await mouse.choose(host, 'Private network address', VENUE_ADDRESS);
+  await click(host, 'Certificate hostname', 'textbox');
+  await host.keyboard.type(VENUE_NAME);
+  for (const [button, file] of [
+    ['Choose TLS Certificate…', path],
+    ['Choose TLS Private Key…', keyPath],
+  ] as const) {
+    await click(host, button, 'button');
+    await find(host, 'Choose', 'button');
+    await host.keyboard.type(file);
+    await host.keyboard.press('Enter');
+  }
+  await click(host, 'Start Controller', 'button');
+  await find(host, 'Stop Controller', 'button');
+}
+
+async function saveSignIn(host: Page, password: string): Promise<void> {
+  await click(host, 'New host password', 'textbox');
+  await host.keyboard.type(password);
+  await click(host, 'Save Host Sign-In', 'button');
+  await host.waitForSelector('::-p-text(Sign-in saved. Remote browsers need to sign in again.)');
+}
+
+async function signIn(phone: Page, password: string): Promise<void> {
+  await click(phone, 'Username', 'textbox');
+  await phone.keyboard.type('ottoline');
+  await click(phone, 'Password', 'textbox');
+  await phone.keyboard.type(password);
+  await click(phone, 'Sign In', 'button');
+  await find(phone, 'Sign Out', 'button');
+}
+
+/** Somebody else in the venue, until he is refused. */
+async function guessPasswords(): Promise<void> {
+  const guesses = `
+    const { request } = require('node:https');
+    const guess = (left) => request('${ORIGIN}/api/host/session', {
+      method: 'POST',
+      rejectUnauthorized: false,
+      localAddress: '192.168.77.99',
+      headers: { origin: '${ORIGIN}', 'content-type': 'application/json' },
+    }, (response) => {
+      response.resume();
+      if (left > 0 && response.statusCode === 401) guess(left - 1);
+      else process.exitCode = left === 0 && response.statusCode === 429 ? 0 : 1;
+    }).end('{"username":"ottoline","password":"a dozen guesses"}');
+    guess(10);
+  `;
+  const [status] = await once(runOnPhone(process.execPath, '-e', guesses), 'exit');
+  expect(status).toBe(0);
+}
+
+/** The show changes as quickly as in a full room. */
+async function keepBusy(host: Page): Promise<() => Promise<void>> {
+  const timer = await host.evaluate(() => {
+    let names = 0;
+    return Number(
+      setInterval(() => {
+        names += 1;
+        void qmr.command({ type: 'addSinger', singer: { id: `guest-${names}`, name: `Guest ${names}` } });
+      }, 100),
+    );
+  });
+  return () => host.evaluate((id) => clearInterval(id), timer);
+}

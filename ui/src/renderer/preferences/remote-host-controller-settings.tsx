@@ -1,0 +1,208 @@
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import type { RemoteControllerStatus } from '../../../../src/bridges/remote-host-controller.ts';
+import { HelpButton } from '../../components/help-button.tsx';
+import { Note, Problem } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { useHost } from '../host.ts';
+import styles from './remote-host-controller-settings.module.css';
+import { ButtonRow, FieldRow, SelectRow } from './rows.tsx';
+
+type Act = (action: () => Promise<RemoteControllerStatus>, done: string) => Promise<boolean>;
+
+/** The page on which the host controls the show from another device. All of it acts at once. */
+export function RemoteHostControllerSettings() {
+  const { remoteHostController: controller } = useHost().bridge;
+  const [status, setStatus] = useState<RemoteControllerStatus | null>(null);
+  const [username, setUsername] = useState('');
+  const [password, setPassword] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [message, setMessage] = useState('');
+  const [problem, setProblem] = useState('');
+
+  useEffect(() => {
+    let isWanted = true;
+    controller.status().then(
+      (found) => {
+        if (!isWanted) return;
+        setStatus(found);
+        setUsername(found.username);
+      },
+      () => isWanted && setProblem('Could not read controller settings.'),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [controller]);
+
+  const act: Act = async (action, done) => {
+    if (busy) return false;
+    setBusy(true);
+    setMessage('');
+    setProblem('');
+    try {
+      setStatus(await action());
+      setMessage(done);
+      return true;
+    } catch (error) {
+      setProblem((error instanceof Error && error.message) || 'Could not update the controller.');
+      return false;
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const canSave = !busy && username.trim() !== '' && password.length >= 12;
+  const save = async () => {
+    const isSaved = await act(
+      () => controller.setCredentials({ username, password }),
+      'Sign-in saved. Remote browsers need to sign in again.',
+    );
+    if (isSaved) setPassword('');
+  };
+  const saveByEnter = byEnter(() => canSave && void save());
+  const open = () => {
+    setProblem('');
+    controller.open().catch(() => setProblem('Could not open the controller in your browser.'));
+  };
+  return (
+    <>
+      <Note>Control playback and approve song requests from a browser on your private network.</Note>
+      <FieldRow
+        label="Host username"
+        maxLength={64}
+        autoComplete="off"
+        autoCapitalize="none"
+        spellCheck={false}
+        value={username}
+        onChange={(event) => setUsername(event.target.value)}
+        onKeyDown={saveByEnter}
+      />
+      <FieldRow
+        label="New host password"
+        type="password"
+        maxLength={256}
+        autoComplete="new-password"
+        value={password}
+        onChange={(event) => setPassword(event.target.value)}
+        onKeyDown={saveByEnter}
+      />
+      <ButtonRow>
+        <SteadyButton disabled={!canSave} onClick={save}>
+          Save Host Sign-In
+        </SteadyButton>
+        <HelpButton
+          label="Host sign-in help"
+          text="Choose a password of at least 12 characters. Saving applies immediately on this computer and signs out existing controller sessions."
+        />
+      </ButtonRow>
+      {status?.url && (
+        <>
+          <p className={styles.url}>
+            Controller URL <code>{status.url}</code>
+          </p>
+          <ButtonRow>
+            <SteadyButton disabled={busy} onClick={open}>
+              Open Controller
+            </SteadyButton>
+            <SteadyButton disabled={busy} onClick={() => act(controller.stop, 'Remote host controller stopped.')}>
+              Stop Controller
+            </SteadyButton>
+          </ButtonRow>
+        </>
+      )}
+      {status?.url === null && <ControllerStart status={status} busy={busy} act={act} />}
+      <div className={styles.message}>
+        <Note role="status">{message}</Note>
+        <Problem>{problem}</Problem>
+      </div>
+    </>
+  );
+}
+
+interface ControllerStartProps {
+  readonly status: RemoteControllerStatus;
+  readonly busy: boolean;
+  readonly act: Act;
+}
+
+function ControllerStart({ status, busy, act }: ControllerStartProps) {
+  const { remoteHostController: controller } = useHost().bridge;
+  const [address, setAddress] = useState('');
+  const [hostname, setHostname] = useState('');
+  const [port, setPort] = useState('8444');
+  const isPort = /^\d{1,5}$/.test(port) && Number(port) >= 1 && Number(port) <= 65_535;
+  const isReady =
+    status.username !== '' &&
+    status.interfaces.includes(address) &&
+    hostname.trim() !== '' &&
+    status.certificate !== '' &&
+    status.privateKey !== '' &&
+    isPort;
+  const canStart = isReady && !busy;
+  const start = () =>
+    act(
+      () => controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) }),
+      'Controller is ready.',
+    );
+  const startByEnter = byEnter(() => canStart && void start());
+  return (
+    <>
+      <SelectRow label="Private network address" value={address} onChange={(event) => setAddress(event.target.value)}>
+        <option value="">Choose an address</option>
+        {status.interfaces.map((one) => (
+          <option key={one}>{one}</option>
+        ))}
+      </SelectRow>
+      <FieldRow
+        label="Certificate hostname"
+        maxLength={253}
+        placeholder="host.example.com"
+        autoComplete="off"
+        autoCapitalize="none"
+        spellCheck={false}
+        value={hostname}
+        onChange={(event) => setHostname(event.target.value)}
+        onKeyDown={startByEnter}
+      />
+      <FieldRow
+        label="Port"
+        maxLength={5}
+        inputMode="numeric"
+        autoComplete="off"
+        value={port}
+        onChange={(event) => setPort(event.target.value)}
+        onKeyDown={startByEnter}
+      />
+      <div className={styles.file}>
+        <SteadyButton disabled={busy} onClick={() => act(() => controller.chooseFile('certificate'), '')}>
+          Choose TLS Certificate…
+        </SteadyButton>
+        <span title={status.certificate}>{status.certificate}</span>
+      </div>
+      <div className={styles.file}>
+        <SteadyButton disabled={busy} onClick={() => act(() => controller.chooseFile('privateKey'), '')}>
+          Choose TLS Private Key…
+        </SteadyButton>
+        <span title={status.privateKey}>{status.privateKey}</span>
+      </div>
+      <ButtonRow>
+        <SteadyButton disabled={!canStart} onClick={start}>
+          Start Controller
+        </SteadyButton>
+        <HelpButton
+          label="Controller connection help"
+          text="The hostname must resolve to the selected address. Both Melvane and the controller browser must trust the matching certificate."
+        />
+      </ButtonRow>
+    </>
+  );
+}
+
+/** Enter does what the button below the fields does. It would save the preferences and close them. */
+function byEnter(act: () => void) {
+  return (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    act();
+  };
+}

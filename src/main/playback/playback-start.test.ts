@@ -2,6 +2,7 @@ import { appendFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
+import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import type { ActiveSong } from './active-song.ts';
 import { createPlaybackParts } from './playback-parts.ts';
@@ -85,6 +86,20 @@ test('a file that changes after it was read, while the music ends', async () => 
     error: 'The song file changed during verification. Check or relink the original file.',
   });
   expect(music).toEqual(['may play']);
+});
+
+test('the full queue leaves the singers’ screen when a start begins, and returns when it fails or is given up', async () => {
+  const { running, services, parts } = trial;
+  running.writeSettings({ ...running.settings, showQueueBetweenSongs: true });
+  running.installShowState({ ...running.state, nextStartAtMs: 1 });
+  const shown: boolean[] = [];
+  parts.publishDisplay = () => void shown.push(queueOnSingerDisplay(running, services));
+  const givenUp = playback.start();
+  playback.cancelPending();
+  expect(await givenUp).toEqual({ ok: false, error: CANCELLED });
+  writeFileSync(trial.file, 'another song');
+  expect(await playback.start()).toEqual({ ok: false, error: RELINK });
+  expect(shown).toEqual([false, true, false, true]);
 });
 
 test('two starts at once: the second is refused; a large file is given up at once', async () => {

@@ -108,13 +108,17 @@ test('a song that was left at its very end ends there, also when it is resumed a
   expect(await videos()).toEqual([]);
 });
 
-test('a song that cannot be played is reported once, and tried anew where it was left', async () => {
-  const song = { src: 'qmr-media://play/lost', position: 15 };
+test('a song that cannot be played is reported once, and tried anew where it was left, in the tempo chosen since', async () => {
+  const song = playing({ src: 'qmr-media://play/lost', position: 15 });
+  const adjustment = { generation: 'one', revision: 1, tempo: 90 };
   await play(song);
   await expect.poll(() => reports('error'), patiently).toHaveLength(1);
-  await play({ ...song, status: 'paused' });
+  await display.show(displayState({ playback: { ...song, status: 'paused' }, adjustment }));
+  expect(await reports('tempoUnavailable')).toEqual([]);
   copyFileSync(join(folder, 'a.mp4'), join(folder, 'lost.mp4'));
-  await play(song);
+  await display.show(displayState({ playback: song, adjustment }));
+  expect(await reports('tempoApplied')).toEqual([{ type: 'tempoApplied', ...adjustment }]);
+  expect(await display.page.$eval('video', ({ playbackRate }) => playbackRate)).toBe(0.9);
   await expect.poll(async () => (await videos())[0]?.currentTime, patiently).toBeGreaterThan(15);
   expect(await reports('error')).toEqual([
     { type: 'error', generation: 'one', code: 'MEDIA_ERR_SRC_NOT_SUPPORTED', position: 15 },

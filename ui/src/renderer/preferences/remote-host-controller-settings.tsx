@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { RemoteControllerStatus } from '../../../../src/bridges/remote-host-controller.ts';
 import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
@@ -6,6 +6,13 @@ import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host.ts';
 import styles from './remote-host-controller-settings.module.css';
 import { ButtonRow, FieldRow, SelectRow } from './rows.tsx';
+
+/** Where the controller is to listen. It outlasts a start. */
+interface PlaceDraft {
+  readonly address: string;
+  readonly hostname: string;
+  readonly port: string;
+}
 
 type Act = (action: () => Promise<RemoteControllerStatus>, done: string) => Promise<boolean>;
 
@@ -15,6 +22,7 @@ export function RemoteHostControllerSettings() {
   const [status, setStatus] = useState<RemoteControllerStatus | null>(null);
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
+  const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444' });
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const [problem, setProblem] = useState('');
@@ -50,6 +58,15 @@ export function RemoteHostControllerSettings() {
       setBusy(false);
     }
   };
+
+  // The button that started or stopped it is gone: who works by keyboard goes on at what has taken its place.
+  const place = useRef<HTMLDivElement>(null);
+  const isRunning = Boolean(status?.url);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then.
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body)
+      place.current?.querySelector<HTMLElement>('[tabindex], select')?.focus();
+  }, [isRunning]);
 
   const canSave = !busy && username.trim() !== '' && password.length >= 12;
   const save = async () => {
@@ -95,22 +112,26 @@ export function RemoteHostControllerSettings() {
           text="Choose a password of at least 12 characters. Saving applies immediately on this computer and signs out existing controller sessions."
         />
       </ButtonRow>
-      {status?.url && (
-        <>
-          <p className={styles.url}>
-            Controller URL <code>{status.url}</code>
-          </p>
-          <ButtonRow>
-            <SteadyButton disabled={busy} onClick={open}>
-              Open Controller
-            </SteadyButton>
-            <SteadyButton disabled={busy} onClick={() => act(controller.stop, 'Remote host controller stopped.')}>
-              Stop Controller
-            </SteadyButton>
-          </ButtonRow>
-        </>
-      )}
-      {status?.url === null && <ControllerStart status={status} busy={busy} act={act} />}
+      <div ref={place} className={styles.place}>
+        {status?.url && (
+          <>
+            <p className={styles.url} tabIndex={-1}>
+              Controller URL <code>{status.url}</code>
+            </p>
+            <ButtonRow>
+              <SteadyButton disabled={busy} onClick={open}>
+                Open Controller
+              </SteadyButton>
+              <SteadyButton disabled={busy} onClick={() => act(controller.stop, 'Remote host controller stopped.')}>
+                Stop Controller
+              </SteadyButton>
+            </ButtonRow>
+          </>
+        )}
+        {status?.url === null && (
+          <ControllerStart status={status} draft={draft} change={setDraft} busy={busy} act={act} />
+        )}
+      </div>
       <div className={styles.message}>
         <Note role="status">{message}</Note>
         <Problem>{problem}</Problem>
@@ -121,33 +142,37 @@ export function RemoteHostControllerSettings() {
 
 interface ControllerStartProps {
   readonly status: RemoteControllerStatus;
+  readonly draft: PlaceDraft;
+  change(draft: PlaceDraft): void;
   readonly busy: boolean;
   readonly act: Act;
 }
 
-function ControllerStart({ status, busy, act }: ControllerStartProps) {
+function ControllerStart({ status, draft, change, busy, act }: ControllerStartProps) {
   const { remoteHostController: controller } = useHost().bridge;
-  const [address, setAddress] = useState('');
-  const [hostname, setHostname] = useState('');
-  const [port, setPort] = useState('8444');
+  const { address, hostname, port } = draft;
   const isPort = /^\d{1,5}$/.test(port) && Number(port) >= 1 && Number(port) <= 65_535;
-  const isReady =
-    status.username !== '' &&
-    status.interfaces.includes(address) &&
-    hostname.trim() !== '' &&
-    status.certificate !== '' &&
-    status.privateKey !== '' &&
-    isPort;
-  const canStart = isReady && !busy;
+  const isPlace = status.interfaces.includes(address) && hostname.trim() !== '' && isPort;
+  const isReady = isPlace && status.certificate !== '' && status.privateKey !== '';
+  const missing =
+    status.username === ''
+      ? 'Save a controller username and password first.'
+      : isReady
+        ? null
+        : 'Choose a private interface, HTTPS hostname, port, certificate and private key.';
   const start = () =>
     act(
       () => controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) }),
       'Controller is ready.',
     );
-  const startByEnter = byEnter(() => canStart && void start());
+  const startByEnter = byEnter(() => !busy && missing === null && void start());
   return (
     <>
-      <SelectRow label="Private network address" value={address} onChange={(event) => setAddress(event.target.value)}>
+      <SelectRow
+        label="Private network address"
+        value={address}
+        onChange={(event) => change({ ...draft, address: event.target.value })}
+      >
         <option value="">Choose an address</option>
         {status.interfaces.map((one) => (
           <option key={one}>{one}</option>
@@ -161,7 +186,7 @@ function ControllerStart({ status, busy, act }: ControllerStartProps) {
         autoCapitalize="none"
         spellCheck={false}
         value={hostname}
-        onChange={(event) => setHostname(event.target.value)}
+        onChange={(event) => change({ ...draft, hostname: event.target.value })}
         onKeyDown={startByEnter}
       />
       <FieldRow
@@ -170,7 +195,7 @@ function ControllerStart({ status, busy, act }: ControllerStartProps) {
         inputMode="numeric"
         autoComplete="off"
         value={port}
-        onChange={(event) => setPort(event.target.value)}
+        onChange={(event) => change({ ...draft, port: event.target.value })}
         onKeyDown={startByEnter}
       />
       <div className={styles.file}>
@@ -186,7 +211,7 @@ function ControllerStart({ status, busy, act }: ControllerStartProps) {
         <span title={status.privateKey}>{status.privateKey}</span>
       </div>
       <ButtonRow>
-        <SteadyButton disabled={!canStart} onClick={start}>
+        <SteadyButton disabled={busy} reason={missing} onClick={start}>
           Start Controller
         </SteadyButton>
         <HelpButton

@@ -3,6 +3,8 @@ import { chance, fadeOut, inRoom, place, SAMPLES_PER_SECOND, type Stereo, silenc
 const CHORD_SECONDS = 12;
 /** The first chord has begun before the music does, so that it is heard at once. */
 const OVERLAP_SECONDS = 3;
+/** It begins again when it ends: nobody should take the time between for silence. */
+const LAST_BREATH_SECONDS = 1;
 /** Half steps above the lowest D: each chord shares most of its tones with the next. */
 const CHORDS = [
   [0, 19, 24, 28, 33],
@@ -62,7 +64,7 @@ function pluck(pitch: number): Float32Array {
 export function zen(): Stereo {
   const random = chance(7);
   const chords = Array.from({ length: ROUNDS }, () => CHORDS).flat();
-  const music = silence(chords.length * CHORD_SECONDS + 6);
+  const music = silence(chords.length * CHORD_SECONDS + LAST_BREATH_SECONDS);
   for (const [number, chord] of chords.entries()) {
     for (const [voice, halfSteps] of chord.entries()) {
       const tone = breath(hertz(halfSteps), CHORD_SECONDS + 2 * OVERLAP_SECONDS, random);
@@ -78,7 +80,7 @@ export function zen(): Stereo {
 
   const plucks = new Map(SCALE.map((halfSteps) => [halfSteps, pluck(hertz(halfSteps))]));
   let phrase: readonly number[] = [4, 3, 1, 2];
-  for (let time = 2; time < music.left.length / SAMPLES_PER_SECOND - 14; ) {
+  for (let time = 2; time < music.left.length / SAMPLES_PER_SECOND - 9; ) {
     if (random() < 0.35) phrase = phrase.map(() => Math.floor(random() * SCALE.length));
     const shift = Math.floor(random() * 3) - 1;
     for (const note of phrase) {
@@ -90,6 +92,6 @@ export function zen(): Stereo {
     time += 3 + 4.5 * random();
   }
   const heard = inRoom(music, { echoSeconds: 4, softness: 0.45, share: 0.22 });
-  fadeOut(heard, 5);
+  fadeOut(heard, 4);
   return heard;
 }

@@ -1,13 +1,23 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { Refusal } from '../../../../../src/shared/refusal.ts';
 import type { SingerProfileChange } from './change-profile.ts';
 import { updateSingerProfile } from './profile-store.ts';
-import { NEW_PROFILE, type PlaylistRecording, type SingerProfile } from './singer-profile.ts';
+import {
+  findStarredPlaylist,
+  NEW_PROFILE,
+  type PlaylistRecording,
+  recordingIdentity,
+  type SingerPlaylist,
+  type SingerProfile,
+} from './singer-profile.ts';
 
 export interface SingerProfileStore {
   readonly profile: SingerProfile;
   readonly ready: boolean;
   readonly storageError: string;
+  /** Undefined before the first star. */
+  readonly starred: SingerPlaylist | undefined;
+  isStarred(recording: PlaylistRecording): boolean;
   saveIdentity(displayName: string, email: string): Promise<void>;
   createPlaylist(name: string, recording?: PlaylistRecording): Promise<void>;
   renamePlaylist(playlistId: string, name: string): Promise<void>;
@@ -37,32 +47,37 @@ export function useSingerProfile(singerName: string): SingerProfileStore {
     };
   }, [singerName]);
 
-  const change = async (wanted: SingerProfileChange) => {
-    if (!ready) throw new Refusal(storageError || 'Wait for your singer profile to load.');
-    const changed = await updateSingerProfile(wanted, singerName);
-    setRead((latest) => (latest.singerName === singerName ? { ...latest, profile: changed } : latest));
-  };
-
-  return {
-    profile,
-    ready,
-    storageError,
-    saveIdentity: (displayName, email) => change({ type: 'identity', displayName, email }),
-    createPlaylist: (name, recording) =>
-      change({ type: 'create-playlist', playlistId: crypto.randomUUID(), name, ...(recording && { recording }) }),
-    renamePlaylist: (playlistId, name) => change({ type: 'rename-playlist', playlistId, name }),
-    removePlaylist: (playlistId) => change({ type: 'remove-playlist', playlistId }),
-    addRecording: (playlistId, recording) => change({ type: 'add-recording', playlistId, recording }),
-    removeRecording: (playlistId, key) => change({ type: 'remove-recording', playlistId, key }),
-    setStarred: (recording, selected, fallbackName) =>
-      change({
-        type: 'set-starred',
-        recording,
-        selected,
-        newPlaylistId: randomPlaylistId(),
-        displayName: singerName || fallbackName,
-      }),
-  };
+  return useMemo(() => {
+    const change = async (wanted: SingerProfileChange) => {
+      if (!ready) throw new Refusal(storageError || 'Wait for your singer profile to load.');
+      const changed = await updateSingerProfile(wanted, singerName);
+      setRead((latest) => (latest.singerName === singerName ? { ...latest, profile: changed } : latest));
+    };
+    const starred = ready ? findStarredPlaylist(profile) : undefined;
+    const starredKeys = new Set(starred?.recordings.map(recordingIdentity));
+    return {
+      profile,
+      ready,
+      storageError,
+      starred,
+      isStarred: (recording) => starredKeys.has(recordingIdentity(recording)),
+      saveIdentity: (displayName, email) => change({ type: 'identity', displayName, email }),
+      createPlaylist: (name, recording) =>
+        change({ type: 'create-playlist', playlistId: crypto.randomUUID(), name, ...(recording && { recording }) }),
+      renamePlaylist: (playlistId, name) => change({ type: 'rename-playlist', playlistId, name }),
+      removePlaylist: (playlistId) => change({ type: 'remove-playlist', playlistId }),
+      addRecording: (playlistId, recording) => change({ type: 'add-recording', playlistId, recording }),
+      removeRecording: (playlistId, key) => change({ type: 'remove-recording', playlistId, key }),
+      setStarred: (recording, selected, fallbackName) =>
+        change({
+          type: 'set-starred',
+          recording,
+          selected,
+          newPlaylistId: randomPlaylistId(),
+          displayName: singerName || fallbackName,
+        }),
+    };
+  }, [profile, ready, storageError, singerName]);
 }
 
 /** What the guest reads of a change that failed. */

@@ -51,6 +51,7 @@ export function RoomPage({ client, view, isBusy }: RoomPageProps) {
           <SongLibrary
             client={client}
             view={view}
+            snapshot={snapshot}
             page={page}
             profile={profile}
             isBusy={isBusy}

@@ -1,23 +1,26 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import type { GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
 import { Icon } from '../../../components/icon.tsx';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
 import type { SingerView } from '../room/singer-view.ts';
 import { PressButton } from './press-button.tsx';
-import { StarButton } from './star-button.tsx';
+import { SongRow } from './song-row.tsx';
 import { useSteadySongs } from './use-steady-songs.ts';
 
 interface SongLibraryProps {
   readonly client: SingerClient;
   readonly view: SingerView;
+  readonly snapshot: GuestSnapshot;
   readonly page: RefObject<HTMLElement | null>;
   readonly profile: SingerProfileStore;
   readonly isBusy: boolean;
   readonly isBlocked: boolean;
 }
 
-export function SongLibrary({ client, view, page, profile, isBusy, isBlocked }: SongLibraryProps) {
-  const { songs, listed, nextOffset, searching, snapshot } = view;
+export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isBlocked }: SongLibraryProps) {
+  const { songs, listed, nextOffset, searching } = view;
+  const { showId, singerName } = snapshot;
   const library = useRef<HTMLElement>(null);
   useSteadySongs(page, library);
   // The guest came for the songs.
@@ -39,29 +42,7 @@ export function SongLibrary({ client, view, page, profile, isBusy, isBlocked }: 
       {profile.storageError && <p>Starred songs are unavailable in this browser.</p>}
       <ul className="songs">
         {songs.map((song) => (
-          <li key={song.id}>
-            <strong dir="auto">{song.title}</strong>
-            <span dir="auto">{song.artist}</span>
-            <StarButton
-              store={profile}
-              recording={{
-                title: song.title,
-                artist: song.artist,
-                source: song.source,
-                recordingKey: song.recordingId,
-                roomId: snapshot?.showId,
-                id: song.id,
-              }}
-              displayName={snapshot?.singerName ?? ''}
-            />
-            <PressButton
-              aria-label={`Request ${song.title}`}
-              blocked={isBlocked}
-              onClick={() => client.request(song.id)}
-            >
-              Request
-            </PressButton>
-          </li>
+          <SongRow key={song.id} {...{ client, song, showId, singerName, profile, isBlocked }} />
         ))}
       </ul>
       {nextOffset !== null && (

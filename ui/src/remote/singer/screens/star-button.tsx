@@ -1,10 +1,5 @@
 import { useState } from 'react';
-import {
-  findStarredPlaylist,
-  type PlaylistRecording,
-  recordingIdentity,
-  starredPlaylistName,
-} from '../profile/singer-profile.ts';
+import { type PlaylistRecording, recordingIdentity, starredPlaylistName } from '../profile/singer-profile.ts';
 import { changeFailure, type SingerProfileStore } from '../profile/use-singer-profile.ts';
 
 interface StarButtonProps {
@@ -15,16 +10,14 @@ interface StarButtonProps {
 }
 
 export function StarButton({ store, recording, displayName }: StarButtonProps) {
-  const { profile, ready } = store;
+  const { profile, ready, starred } = store;
   const [isSaving, setSaving] = useState(false);
   const [failure, setFailure] = useState('');
-  const key = recordingIdentity(recording);
-  if (key === null) return null;
+  if (recordingIdentity(recording) === null) return null;
 
-  const playlist = findStarredPlaylist(profile);
-  const isStarred = ready && playlist?.recordings.some((starred) => recordingIdentity(starred) === key) === true;
+  const isStarred = store.isStarred(recording);
   const label = isStarred ? `Remove ${recording.title} from starred songs` : `Star ${recording.title}`;
-  const playlistName = playlist?.name ?? starredPlaylistName(profile.displayName || displayName);
+  const playlistName = starred?.name ?? starredPlaylistName(profile.displayName || displayName);
 
   const press = async () => {
     if (isSaving) return;

@@ -1,11 +1,11 @@
-import { findStarredPlaylist, recordingIdentity } from '../profile/singer-profile.ts';
+import { memo } from 'react';
+import { recordingIdentity } from '../profile/singer-profile.ts';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import { StarButton } from './star-button.tsx';
 
-export function StarredSongs({ profile: store }: { readonly profile: SingerProfileStore }) {
-  const playlist = store.ready && findStarredPlaylist(store.profile);
-  if (!playlist) return null;
-  const { name, recordings } = playlist;
+export const StarredSongs = memo(({ profile: store }: { readonly profile: SingerProfileStore }) => {
+  if (!store.starred) return null;
+  const { name, recordings } = store.starred;
   return (
     <details className="region">
       <summary>
@@ -24,4 +24,4 @@ export function StarredSongs({ profile: store }: { readonly profile: SingerProfi
       </ul>
     </details>
   );
-}
+});

@@ -44,6 +44,7 @@ export default async function (report: Report): Promise<void> {
 
   let [requests, refreshes, walks] = [0, 0, 0];
   const afterRequest: number[] = [];
+  const plainWalks: number[] = [];
   for (let second = 0; second < SECONDS; second += 2) {
     const from = Math.round(second * REFRESHES_A_SECOND);
     const asking = Array.from({ length: Math.round(2 * REFRESHES_A_SECOND) }, (_, index) => from + index);
@@ -55,6 +56,7 @@ export default async function (report: Report): Promise<void> {
       afterRequest.push(await duration(() => refresh(first)));
       for (const guest of others) await refresh(guest);
     });
+    plainWalks.push(await duration(async () => walk(versions, first.query)));
     if (second % 20 === 0) {
       walks += 10 * (await processorTime(async () => [first, ...others].map(({ query }) => walk(versions, query))));
     }
@@ -73,7 +75,10 @@ export default async function (report: Report): Promise<void> {
     `walking the library for each refresh: ${share(walks).toFixed(0)} %`,
   ];
   report('of the main loop for 200 phones, 50,000 songs', share(requests + refreshes), '%', beside.join('; '));
-  const edited = `after the host has edited a song: ${median(afterEdit).toFixed(1)} ms`;
+  const edited = [
+    `after the host has edited a song: ${median(afterEdit).toFixed(1)} ms`,
+    `walking the library: ${median(plainWalks).toFixed(1)} ms`,
+  ].join('; ');
   report('the first refresh of a phone, with its search, after a request', median(afterRequest), 'ms', edited);
 }
 

@@ -4,6 +4,7 @@ import { collections } from './collections.ts';
 import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
+import { internetRoom } from './internet-room.ts';
 import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
 import { localShowPresence } from './local-show-presence.ts';
@@ -40,6 +41,7 @@ export const hostBridge = {
   ...audience,
   ...singerPreview,
   ...singerScreens,
+  ...internetRoom,
   ...lanRoom,
   ...remoteHostController,
   ...localShowPresence,

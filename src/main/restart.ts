@@ -6,8 +6,7 @@ export function isRestartBlocked({
   sessionFiles,
   underWay,
 }: Uses<'internetRoom' | 'sessionFiles' | 'underWay'>): boolean {
-  const { active, busy } = internetRoom.menuContext();
-  return sessionFiles.restoreBusy || underWay.has('sessionChoice', 'restart') || active || busy;
+  return sessionFiles.restoreBusy || underWay.has('sessionChoice', 'restart') || internetRoom.isHeld;
 }
 
 /** The application ends only to start again. */

@@ -17,7 +17,7 @@ import { absentKaraokeProviders, type KaraokeProviders } from './providers/karao
 import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
 import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
-import { absentInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
+import { createInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { createLanRoom, type LanRoom } from './rooms/lan-room.ts';
 import { createSingerScreens, type SingerScreens } from './rooms/mirror/singer-screens.ts';
 import { createLocalShowPresence, type LocalShowPresence } from './rooms/presence/local-show-presence.ts';
@@ -63,6 +63,7 @@ interface BuiltServices extends PlaybackServices {
   audienceOutput: AudienceOutput;
   remoteAuthority: RemoteAuthority;
   singerScreens: SingerScreens;
+  internetRoom: InternetRoom;
   localShowPresence: LocalShowPresence;
   lanRoom: LanRoom;
   remoteController: RemoteHostController;
@@ -74,7 +75,6 @@ interface BuiltServices extends PlaybackServices {
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
-  internetRoom: InternetRoom;
   songSources: SongSources;
   videoDownloads: VideoDownloads;
   temporaryMedia: TemporaryMedia;
@@ -85,7 +85,6 @@ interface AbsentServices {
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
-    internetRoom: absentInternetRoom,
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
     temporaryMedia: absentTemporaryMedia,
@@ -116,7 +115,8 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
       services,
       absentGuestProviders(() => running.settings),
     ),
-    singerScreens: createSingerScreens(running),
+    singerScreens: createSingerScreens(running, services),
+    internetRoom: createInternetRoom(running, services),
     localShowPresence: createLocalShowPresence(running, underWay),
     lanRoom: createLanRoom(running, services),
     remoteController: new RemoteHostController(running, services),

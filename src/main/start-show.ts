@@ -32,6 +32,7 @@ import { serveRemoteController } from './rooms/controller/controller-channels.ts
 import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
 import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
 import { serveLocalShowPresence } from './rooms/presence/presence-channels.ts';
+import { serveInternetRoom } from './rooms/relay/internet-room-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
@@ -170,17 +171,14 @@ async function buildShell(
   const display = createSingerDisplay(running, services, entrance);
   parts.display = display;
   const toggleHostFullscreen = () => parts.host?.fullscreen.toggle();
-  const menu = createApplicationMenu(
-    running,
-    services,
-    releaseAddress,
-    createMenuActions(running, services, {
-      entrance,
-      showAbout: createAbout(running, entrance),
-      releasePage: releaseAddress,
-      toggleHostFullscreen,
-    }),
-  );
+  const dispatchMenuAction = createMenuActions(running, services, {
+    entrance,
+    showAbout: createAbout(running, entrance),
+    releasePage: releaseAddress,
+    toggleHostFullscreen,
+  });
+  services.internetRoom.open();
+  const menu = createApplicationMenu(running, services, releaseAddress, dispatchMenuAction);
   parts.menu = menu;
 
   services.desktopUpdates.open();
@@ -190,6 +188,7 @@ async function buildShell(
   await services.singerScreens.open();
   serveLanRoom(channels, running, services);
   serveRemoteController(channels, services);
+  serveInternetRoom(channels, running, services, dispatchMenuAction);
   serveLibrary(channels, running, services);
   serveMediaTools(channels, running, services);
   services.bumperMusic.open();

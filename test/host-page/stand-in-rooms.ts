@@ -1,3 +1,4 @@
+import { type InternetRoomStatus, internetRoom } from '../../src/bridges/internet-room.ts';
 import { type LanRoomStatus, lanRoom } from '../../src/bridges/lan-room.ts';
 import { type RemoteControllerStatus, remoteHostController } from '../../src/bridges/remote-host-controller.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
@@ -13,6 +14,69 @@ const CLOSED: LanRoomStatus = {
   message: '',
 };
 const GUESTS = ['Юрій', 'Ines Vaara-Lindqvist', 'さくら', 'Maximiliana Featheringstone-Okonkwo'];
+
+const OFF: InternetRoomStatus = {
+  available: true,
+  state: 'stopped',
+  suggestedSlug: 'nettlewick',
+  slug: null,
+  joinUrl: null,
+  guests: [],
+  message: 'Start a session to invite singers.',
+  canImportConnection: true,
+  screenActive: false,
+  screenUrl: null,
+};
+
+/**
+ * A room on the internet that opens after a moment, unless its code is "taken". `pushInternetRoom` in the page makes it
+ * what a test wants.
+ */
+export function answerInternetRoom({ answer, push }: AnsweredBridge): void {
+  const { internetSessions } = internetRoom;
+  let status = OFF;
+  const become = (patch: Partial<InternetRoomStatus>) => {
+    status = { ...status, ...patch };
+    push(internetSessions.subscribe, status);
+  };
+  const start = async (slug: string) => {
+    become({ state: 'starting', slug, message: 'Starting your internet session…', canImportConnection: false });
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    if (status.state !== 'starting') return;
+    if (slug === 'taken') {
+      become({ ...OFF, slug, message: 'That session name is already in use. Choose another name.' });
+      throw new Error(status.message);
+    }
+    const guests = GUESTS.map((name, index) => ({ singerId: `singer-${index}`, name }));
+    const message = 'Session online. Share the singer link to invite your guests.';
+    become({ state: 'online', joinUrl: `https://rooms.example/${slug}`, guests, message });
+  };
+  const stop = async () => {
+    become({ ...OFF, state: 'stopping', slug: status.slug, message: 'Ending your internet session…' });
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    become({ state: 'stopped', message: 'Session ended. Internet singers no longer have access.' });
+  };
+  Object.assign(globalThis, { pushInternetRoom: become });
+  answer(internetSessions.status, () => status);
+  answer(internetSessions.start, ({ slug }) => start(slug));
+  answer(internetSessions.stop, stop);
+  answer(internetSessions.toggle, () => (status.state === 'stopped' ? start(status.suggestedSlug) : stop()));
+  answer(internetSessions.chooseConnectionFile, () => {});
+  answer(internetSessions.copyLink, () => {});
+  answer(internetSessions.copyScreenLink, () => {});
+  answer(internetSessions.openShareLink, () => {});
+  answer(internetSessions.openShareMenu, () => {});
+  answer(internetSessions.revokeGuest, (singerId) =>
+    become({ guests: status.guests.filter((one) => one.singerId !== singerId) }),
+  );
+  answer(internetSessions.startScreen, () =>
+    become({
+      screenActive: true,
+      screenUrl: `${status.joinUrl}/screen#T8-MJLFHeNp_riacQuEi-R9ItYXy8FFHqx-ffCv46nY`,
+    }),
+  );
+  answer(internetSessions.stopScreen, () => become({ screenActive: false, screenUrl: null }));
+}
 
 /** A room in the local network that opens whatever its files are, but not on port 1. */
 export function answerRooms({ answer, push }: AnsweredBridge): void {

@@ -26,7 +26,7 @@ import { answerBumpers } from './stand-in-bumpers.ts';
 import { answerCollections } from './stand-in-collections.ts';
 import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
-import { answerController, answerRooms } from './stand-in-rooms.ts';
+import { answerController, answerInternetRoom, answerRooms } from './stand-in-rooms.ts';
 import { answerSong } from './stand-in-song.ts';
 
 /*
@@ -162,6 +162,7 @@ answer(singerScreens.singerScreens.status, () => ({
 }));
 answerRooms(bridge);
 answerController(bridge);
+answerInternetRoom(bridge);
 answerCollections(bridge, () => state);
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);

@@ -79,7 +79,7 @@ function isSame({ settings, ...others }: MenuInputs, { settings: lastSettings, .
 
 function capabilitiesOf(services: Uses<'internetRoom'>, releasePage: string | null): MenuCapabilities {
   return {
-    internetRoom: services.internetRoom.present,
+    internetRoom: services.internetRoom.client !== null,
     releaseNotes: releasePage !== null,
   };
 }

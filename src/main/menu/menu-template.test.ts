@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../domain/settings/default-settings.ts';
 import type { MenuItem } from '../../platform/menus.ts';
-import { absentInternetRoom } from '../rooms/internet-room.ts';
 import type { ApplicationMenuAction } from './menu-items.ts';
 import { applicationMenu, INITIAL_WORKSPACE_MENU_CONTEXT, type MenuInputs } from './menu-template.ts';
 
@@ -10,7 +9,7 @@ const everything: MenuInputs = {
   platform: 'linux',
   context: INITIAL_WORKSPACE_MENU_CONTEXT,
   singerDisplayVisible: false,
-  liveQueue: absentInternetRoom.menuContext(),
+  liveQueue: { available: false, active: false, busy: false, shareable: false, showQr: true },
   queueDisplay: { visible: false, canMove: false, canPage: false },
   capabilities: {
     internetRoom: true,

@@ -27,12 +27,13 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return created;
 }
 
-export function nowCard({ now, next }: QueueView): HTMLElement {
+/** `canScan`: the way into the room is shown beside it. */
+export function nowCard({ now, next }: QueueView, canScan: boolean): HTMLElement {
   if (now) return spotlight('now', now.status === 'paused' ? 'Paused' : 'Now singing', now);
   return element('section', `card now quiet ${next ? '' : 'alone'}`, [
     element('h2', '', ['Between songs']),
     element('p', 'line', ['The stage is ready']),
-    element('p', 'artist', ['Ask the host to join the queue.']),
+    element('p', 'artist', [canScan ? 'Scan to join the queue.' : 'Ask the host to join the queue.']),
   ]);
 }
 

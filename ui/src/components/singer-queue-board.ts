@@ -3,6 +3,7 @@ import type { QueueView } from '../../../src/bridges/queue-view.ts';
 import { createBoardBranding } from './board-branding.ts';
 import { rowsPerPage } from './queue-pages.ts';
 import { element, nextCard, nowCard, rosterPage, rotationPage } from './queue-turns.ts';
+import { createRoomQrBox } from './room-qr.ts';
 import styles from './singer-queue-board.module.css';
 
 const STAGE_WIDTH = 1280;
@@ -28,15 +29,21 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
   const banner = element('p', 'banner', [bannerText]);
   banner.ariaLabel = 'Announcement';
   const content = element('div', 'content', []);
+  const roomCode = element('img', '', []);
+  roomCode.alt = 'Scan to join the singer queue';
+  const room = element('p', 'room', ['Join the queue', roomCode]);
+  room.hidden = true;
   const stage = element('div', 'stage', [
     element('div', 'header', [element('p', 'brand', [logo, venue]), title, status]),
     banner,
     content,
+    room,
   ]);
   root.classList.add(styles.board ?? '');
   root.replaceChildren(stage);
 
   const branding = createBoardBranding({ root: null, names: [venue], logos: [logo], banner, bannerText });
+  const updateRoomQr = createRoomQrBox(room, roomCode);
   const stillness = matchMedia('(prefers-reduced-motion: reduce)');
   const pages = { rotation: 0, 'all-singers': 0 };
   let view: QueueView | null = null;
@@ -66,7 +73,7 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
     title.textContent = 'Singer queue';
     const turns = `${waiting} upcoming ${waiting === 1 ? 'turn' : 'turns'}`;
     status.textContent = isIntermission ? 'Between songs' : turns;
-    const spotlight = element('div', 'spotlight', [nowCard(shown), nextCard(shown)]);
+    const spotlight = element('div', 'spotlight', [nowCard(shown, !room.hidden), nextCard(shown)]);
     content.replaceChildren(spotlight, rotationPage(shown, part));
     condense();
   };
@@ -118,6 +125,7 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
         if (view.resetKey !== resetKey) Object.assign(pages, { rotation: 0, 'all-singers': 0 });
         resetKey = view.resetKey;
         branding.update(look.branding ?? {}, look.logo ?? null);
+        updateRoomQr(look.roomQrUrl ?? null, look.roomQrTheme ?? 'night');
         scaleStage();
         draw(view);
       }

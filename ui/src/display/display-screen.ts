@@ -2,6 +2,7 @@ import type { PhotoRequest, PhotoResult } from '../../../src/bridges/display-pho
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { createBoardBranding } from '../components/board-branding.ts';
 import { showRoomFont } from '../components/room-font.ts';
+import { createRoomQrBox } from '../components/room-qr.ts';
 import { createSingerQueueBoard } from '../components/singer-queue-board.ts';
 import { type ApplauseBadge, createApplauseBadge } from './applause-badge.ts';
 import { createPhotoOverlay } from './photo-overlay.ts';
@@ -35,6 +36,7 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
   });
 
   const board = createSingerQueueBoard(element('.queue', HTMLElement), true);
+  const updateRoomQr = createRoomQrBox(element('.room', HTMLElement), element('.room img', HTMLImageElement));
 
   addEventListener('resize', names.fit);
   document.fonts.addEventListener('loadingdone', names.fit);
@@ -48,6 +50,7 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
       showRoomFont(state.fontFamily ?? 'default');
       root.dataset.mode = playback ? 'song' : queue ? 'queue' : 'idle';
       board.update(playback ? null : queue, state);
+      updateRoomQr(state.roomQrUrl ?? null, state.roomQrTheme ?? 'night');
       names.write({ playback, next });
       footer.hidden = !playback && next.length === 0;
       names.fit();

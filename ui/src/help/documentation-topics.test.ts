@@ -1,11 +1,9 @@
 import { afterAll, expect, test } from 'vitest';
-import { hostBridge } from '../../../src/bridges/host-bridge.ts';
+import type { Deployment } from '../../../src/main/deployment.ts';
 import { createApplicationMenu } from '../../../src/main/menu/application-menu.ts';
 import { runningTrial } from '../../../src/main/running.fixture.ts';
 import type { MenuItem } from '../../../src/platform/menus.ts';
 import type { Desktop } from '../../../src/platform/platform.ts';
-import { createAnsweredBridge } from '../../../test/host-page/answered-bridge.ts';
-import type { PageBridge } from '../renderer/page-bridge.ts';
 import { preferenceSections } from '../renderer/preferences/preference-sections.ts';
 import { DOCUMENTATION_TOPICS } from './documentation-topics.ts';
 
@@ -14,9 +12,11 @@ afterAll(trial.close);
 
 /** The menu and the preferences as the application has them today: what isn't there yet has no place in either. */
 const menu: MenuItem[] = [];
+trial.parts.deployment = { relayOrigin: 'https://rooms.example' } as Partial<Deployment> as Deployment;
+trial.services.internetRoom.open();
 trial.parts.desktop = { setMenu: (items) => void menu.push(...items) } as Partial<Desktop> as Desktop;
 createApplicationMenu(trial.running, trial.services, 'https://releases.example/melvane/', () => {}).refresh();
-const sections = preferenceSections(createAnsweredBridge(hostBridge).members as PageBridge, 'https://rooms.example');
+const sections = preferenceSections('https://rooms.example');
 
 const withoutEntities = (html: string) => html.replaceAll('&amp;', '&');
 const sources = Object.values(

@@ -1,13 +1,6 @@
 import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
 import type { ProviderPreparationStatus } from './show/song-preparation.ts';
 
-/** As far as starting and stopping the room needs it. */
-export interface RoomCodes {
-  readonly state: string;
-  readonly suggestedSlug: string | null;
-  readonly slug: string | null;
-}
-
 /** A karaoke provider, as far as the songs in the queue need it. */
 interface SongPreparer {
   preparations(): Promise<readonly ProviderPreparationStatus[]>;
@@ -20,7 +13,6 @@ interface SongPreparer {
  */
 interface LaterMembers {
   getLocalControlStatus(): Promise<unknown>;
-  readonly internetSessions: { status(): Promise<RoomCodes>; toggle(): Promise<void> };
   readonly youtubeDownloads: { start(versionId: string): Promise<unknown> };
   readonly karaFun: SongPreparer;
   readonly partyTyme: SongPreparer;

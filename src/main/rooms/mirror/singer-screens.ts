@@ -2,6 +2,7 @@ import { type SingerPreviewFrame, singerPreview } from '../../../bridges/singer-
 import type { SingerScreenStatus } from '../../../bridges/singer-screens.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
 import { discoverSingerScreenAddresses } from '../private-addresses.ts';
 import { SingerScreenFrameHub } from './frame-hub.ts';
 import { createDisplayPictures } from './picture-display.ts';
@@ -11,11 +12,14 @@ import { SingerScreenServer } from './singer-screen-server.ts';
 const MOST_VIEWERS = 64;
 const SLOW_CLIENT_MS = 3_000;
 const NETWORK_CHECK_MS = 30_000;
+const ROOM_FRAME = { width: 960, height: 1000, quality: 55 };
 
 /** The picture of the singer display, for the host's preview and for other screens in the venue. */
 export interface SingerScreens {
   open(): Promise<void>;
   previewFrame(): SingerPreviewFrame | null;
+  /** The same as a JPEG, small enough for the way through the relay. */
+  roomFrame(): Promise<Uint8Array | null>;
   /** What the singer display's page answers, unparsed. */
   readonly hearPicture: (result: unknown) => void;
   /** The singer display closed: its last picture no longer counts. */
@@ -33,7 +37,7 @@ export interface SingerScreens {
   shutdown(): Promise<void>;
 }
 
-export function createSingerScreens(running: Running): SingerScreens {
+export function createSingerScreens(running: Running, services: Uses<'internetRoom'>): SingerScreens {
   const hub = new SingerScreenFrameHub();
   const pictures = createDisplayPictures(running);
   const server = new SingerScreenServer(hub, {
@@ -46,7 +50,7 @@ export function createSingerScreens(running: Running): SingerScreens {
     hasDemand() {
       if (running.shuttingDown) return false;
       const hostWatches = running.hostWindow?.visible && running.settings.hostVisiblePanels.preview;
-      return hostWatches || server.viewers > 0;
+      return hostWatches || server.viewers > 0 || services.internetRoom.client?.screenSharing === true;
     },
     capture: pictures.take,
     rest: pictures.rest,
@@ -85,6 +89,19 @@ export function createSingerScreens(running: Running): SingerScreens {
     return { image: `data:image/jpeg;base64,${jpeg.toString('base64')}`, width, height };
   };
 
+  let small: { readonly sequence: number; readonly jpeg: Uint8Array | null } | null = null;
+  const roomFrame = async () => {
+    const frame = hub.current;
+    if (!frame) return null;
+    // A picture that stays costs nothing.
+    if (small?.sequence !== frame.sequence) {
+      // One that can't be drawn is none; the next is tried all the same.
+      const drawn = await running.desktop.pictures.redraw(frame.jpeg, ROOM_FRAME).catch(() => null);
+      small = { sequence: frame.sequence, jpeg: drawn?.jpeg ?? null };
+    }
+    return small.jpeg;
+  };
+
   return {
     async open() {
       hub.subscribe(() => running.tellHost(singerPreview.onSingerPreview, previewFrame()));
@@ -92,6 +109,7 @@ export function createSingerScreens(running: Running): SingerScreens {
       await reconcile();
     },
     previewFrame,
+    roomFrame,
     hearPicture: pictures.hear,
     forgetPicture() {
       pictures.clear();

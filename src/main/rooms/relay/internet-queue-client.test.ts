@@ -61,8 +61,8 @@ function createClient({ origin }: RelayProcess): InternetQueueClient {
     suggestedSlug: () => 'friday',
     isDiscoverable: () => true,
     publish: ({ state, message }) => news.push(`${state}: ${message}`),
-    writeClipboard() {},
-    screenFrame: () => frame,
+    async writeClipboard() {},
+    screenFrame: async () => frame,
   });
 }
 

@@ -27,9 +27,9 @@ export interface InternetQueueOptions {
   /** Phones at the same internet connection may be told of the room. */
   isDiscoverable(): boolean;
   publish(status: InternetRoomStatus): void;
-  writeClipboard(text: string): void;
+  writeClipboard(text: string): Promise<void>;
   /** What the singers see, as a JPEG. */
-  screenFrame(): Uint8Array | null;
+  screenFrame(): Promise<Uint8Array | null>;
 }
 
 type State = InternetRoomStatus['state'];
@@ -160,10 +160,10 @@ export class InternetQueueClient {
     return isInOrder;
   }
 
-  copyLink(): void {
+  async copyLink(): Promise<void> {
     const { joinUrl } = this.status();
     if (joinUrl === null) throw new Refusal('The singer link is unavailable.');
-    this.#options.writeClipboard(joinUrl);
+    await this.#options.writeClipboard(joinUrl);
   }
 
   /** `singerId`: unparsed. */
@@ -181,10 +181,10 @@ export class InternetQueueClient {
     return this.#screen.stop();
   }
 
-  copyScreenLink(): void {
+  async copyScreenLink(): Promise<void> {
     const { link } = this.#screen;
     if (link === null) throw new Refusal('The singer-screen link is unavailable.');
-    this.#options.writeClipboard(link);
+    await this.#options.writeClipboard(link);
   }
 
   /** Makes the file that the host has chosen the one that gives this computer access. */

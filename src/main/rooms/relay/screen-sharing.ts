@@ -24,7 +24,7 @@ export interface ScreenSharingOptions {
   /** The room while phones reach it. */
   roomOnline(): RoomOnRelay | null;
   /** What the singers see, as a JPEG. */
-  frame(): Uint8Array | null;
+  frame(): Promise<Uint8Array | null>;
   changed(): void;
   /** It ended by itself. */
   lost(): void;
@@ -102,7 +102,7 @@ export class ScreenSharing {
     let lastFrameAt = Date.now();
     let sequence = 0;
     while (this.#isShown(share)) {
-      const frame = this.#options.frame();
+      const frame = await this.#options.frame();
       if (frame && frame.length <= LARGEST_FRAME) {
         sequence += 1;
         const picture = Buffer.from(frame.buffer, frame.byteOffset, frame.length).toString('base64');

@@ -1,7 +1,7 @@
 import '@fontsource-variable/nunito-sans';
 import '../../tokens.css';
 import './page.css';
-import { calmHastyHands } from '../singer/screens/hasty-hands.ts';
+import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { Controller } from './controller.ts';
 import { controllerRequest } from './controller-request.ts';
 import { createShowArea } from './show-area.ts';

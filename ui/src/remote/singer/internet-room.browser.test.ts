@@ -29,8 +29,8 @@ beforeEach(async () => {
     suggestedSlug: () => 'friday',
     isDiscoverable: () => true,
     publish() {},
-    writeClipboard() {},
-    screenFrame: () => null,
+    async writeClipboard() {},
+    screenFrame: async () => null,
   });
   browser = await launchPhone();
   page = await browser.newPage();

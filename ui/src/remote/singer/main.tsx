@@ -4,15 +4,17 @@ import './regions.css';
 import './songs.css';
 import { createRoot } from 'react-dom/client';
 import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
+import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { readInvitationFromHash } from './room/invitation.ts';
 import { createLanGuestTransport } from './room/lan-transport.ts';
 import { SingerClient } from './room/singer-client.ts';
-import { calmHastyHands } from './screens/hasty-hands.ts';
+import { closeKeyboardWithPresses } from './screens/close-keyboard.ts';
 import { RelaySessionGate } from './screens/relay-session-gate.tsx';
 import { SingerPage } from './screens/singer-page.tsx';
 
 const place = document.getElementById('root');
 if (!place) throw new Error('The page has no root element.');
+closeKeyboardWithPresses(document);
 calmHastyHands(document);
 
 // Only the relay serves pages at a room's code; a host in the venue's network has his at a name that no room can take.

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import {
   DEFAULT_SHORTCUTS,
   parseShortcuts,
-  SHORTCUT_ACTIONS,
+  type ShortcutAction,
   type ShortcutMap,
 } from '../../../../src/domain/settings/shortcuts.ts';
 import { HelpButton } from '../../components/help-button.tsx';
@@ -14,16 +14,16 @@ import { ButtonRow } from './rows.tsx';
 import { areSameShortcuts, type ShortcutTarget, withoutShortcut, withShortcut } from './shortcut-changes.ts';
 import { ShortcutRow } from './shortcut-row.tsx';
 
-const GROUPS = [...Map.groupBy(SHORTCUT_ACTIONS, ({ group }) => group)];
-
 interface KeyboardShortcutEditorProps {
+  /** The others aren't there in this build, and give up their keys to those that are. */
+  readonly offered: readonly ShortcutAction[];
   readonly saved: ShortcutMap;
   readonly onSave: (shortcuts: ShortcutMap) => Promise<void>;
   readonly onEditFile: () => Promise<void>;
 }
 
 /** Saves by itself, apart from the other preferences. */
-export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardShortcutEditorProps) {
+export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: KeyboardShortcutEditorProps) {
   const [shortcuts, setShortcuts] = useState(saved);
   const [recording, setRecording] = useState<ShortcutTarget | null>(null);
   const [problem, setProblem] = useState('');
@@ -59,7 +59,7 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
   };
   const record = (target: ShortcutTarget, binding: string) => {
     try {
-      setShortcuts(withShortcut(shortcuts, target, binding));
+      setShortcuts(withShortcut(shortcuts, target, binding, offered));
     } catch (error) {
       setProblem(failureText(error));
       return;
@@ -107,7 +107,7 @@ export function KeyboardShortcutEditor({ saved, onSave, onEditFile }: KeyboardSh
           Reset to Defaults
         </SteadyButton>
       </div>
-      {GROUPS.map(([group, actions]) => (
+      {[...Map.groupBy(offered, ({ group }) => group)].map(([group, actions]) => (
         <section key={group} aria-label={`${group} Shortcuts`}>
           <h4>{group}</h4>
           {actions.map((action) => (

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { startHost } from '../host.fixture.ts';
 import { openAfterClick, openAfterSearch, sectionAt } from './open-sections.ts';
 import { preferenceSections } from './preference-sections.ts';
 import { preferenceSearchTerms } from './preferences-search.ts';
 
-const sections = preferenceSections(startHost().bridge, 'https://rooms.example');
+const sections = preferenceSections('https://rooms.example');
 
 test.each([
   ['font', ['appearance']],

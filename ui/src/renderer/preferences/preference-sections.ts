@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import type { PageBridge } from '../page-bridge.ts';
 import { AppearanceTopic } from './appearance-topic.tsx';
 import { AudioControlsTopic } from './audio-controls-topic.tsx';
 import { BlacklistSettings } from './blacklist-settings.tsx';
@@ -33,13 +32,13 @@ export interface PreferenceSection {
 }
 
 /** What the application can do by now, in order. `relayOrigin`: null where there is no relay. */
-export function preferenceSections(bridge: PageBridge, relayOrigin: string | null): readonly PreferenceSection[] {
-  return allSections(bridge, relayOrigin !== null)
+export function preferenceSections(relayOrigin: string | null): readonly PreferenceSection[] {
+  return allSections(relayOrigin !== null)
     .map((section) => ({ ...section, topics: section.topics.filter(({ Controls }) => Controls) }))
     .filter(({ topics }) => topics.length > 0);
 }
 
-const allSections = (bridge: PageBridge, hasRelay: boolean): readonly PreferenceSection[] => [
+const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
   {
     id: 'appearance',
     title: 'Appearance',
@@ -121,7 +120,7 @@ const allSections = (bridge: PageBridge, hasRelay: boolean): readonly Preference
         title: 'Dada Rorav',
         keywords:
           'remote queueing internet room discover nearby mobile private local network guest LAN TLS certificates invitation access',
-        Controls: bridge.internetSessions ? DadaRoravTopic : null,
+        Controls: hasRelay ? DadaRoravTopic : null,
       },
       {
         id: 'remote-host',

@@ -19,8 +19,8 @@ import { usePreferencesEdit } from './use-preferences-edit.ts';
 
 /** Everything that the host can choose once. Nothing of it acts before it is saved, except where a button says so. */
 export function PreferencesDialog({ section: place, request }: PreferencesPlace) {
-  const { bridge, state, settings, notices, whileBusy, closeDialog } = useHost();
-  const [sections] = useState(() => preferenceSections(bridge, state.current.relayOrigin));
+  const { state, settings, notices, whileBusy, closeDialog } = useHost();
+  const [sections] = useState(() => preferenceSections(state.current.relayOrigin));
   const [searchText, setSearchText] = useState('');
   const [open, setOpen] = useState<OpenSections>([]);
   const [failure, setFailure] = useState('');

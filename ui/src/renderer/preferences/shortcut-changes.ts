@@ -1,4 +1,9 @@
-import { parseShortcuts, type ShortcutActionId, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
+import {
+  parseShortcuts,
+  type ShortcutAction,
+  type ShortcutActionId,
+  type ShortcutMap,
+} from '../../../../src/domain/settings/shortcuts.ts';
 
 /** The key that is being recorded: in place of one that the action has, or, with null, as a further one. */
 export interface ShortcutTarget {
@@ -6,11 +11,20 @@ export interface ShortcutTarget {
   readonly place: number | null;
 }
 
-/** Refuses a key that is taken, naming who has it. */
-export function withShortcut(shortcuts: ShortcutMap, { action, place }: ShortcutTarget, binding: string): ShortcutMap {
+/** Refuses a key that one of the offered actions has, naming it. */
+export function withShortcut(
+  shortcuts: ShortcutMap,
+  { action, place }: ShortcutTarget,
+  binding: string,
+  offered: readonly ShortcutAction[],
+): ShortcutMap {
   const bindings = shortcuts[action];
   const changed = place === null ? [...bindings, binding] : bindings.with(place, binding);
-  return parseShortcuts({ ...shortcuts, [action]: changed });
+  const kept = Object.entries(shortcuts).map(([id, keys]) => {
+    const isOffered = offered.some((one) => one.id === id);
+    return [id, isOffered ? keys : keys.filter((key) => key !== binding)];
+  });
+  return parseShortcuts({ ...Object.fromEntries(kept), [action]: changed });
 }
 
 export function withoutShortcut(shortcuts: ShortcutMap, action: ShortcutActionId, place: number): ShortcutMap {

@@ -7,7 +7,7 @@ import { useRoomStatus } from './use-room-status.ts';
 
 /** Opens the room that guests reach in the venue's own network, and invites them. */
 export function LanRoomPanel() {
-  const status = useRoomStatus(useHost().bridge.remote);
+  const { status } = useRoomStatus(useHost().bridge.remote);
   const action = useRoomAction();
   const panel = useRef<HTMLDivElement>(null);
   const isThere = status !== null && status.room !== 'closed' && status.room !== 'opening';

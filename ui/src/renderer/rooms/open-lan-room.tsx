@@ -1,11 +1,11 @@
 import { useMemo, useRef } from 'react';
 import type { LanRoomStatus } from '../../../../src/bridges/lan-room.ts';
 import { TextField } from '../../components/field.tsx';
-import { keepFocus } from '../../components/keep-focus.ts';
 import { liveQueueQrImage } from '../../components/live-queue-qr-image.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { themeOf } from '../shell/appearance.ts';
+import { ConnectedSingers } from './connected-singers.tsx';
 import styles from './lan-room.module.css';
 import { INVITATION_SECONDS } from './lan-room-setup.tsx';
 import { RoomMessage } from './room-message.tsx';
@@ -34,27 +34,11 @@ export function OpenLanRoom({ status, action }: OpenLanRoomProps) {
         )}
         <Invitation status={status} action={action} />
       </div>
-      <div ref={keepFocus} className={styles.guests}>
-        <h3>Connected Singers</h3>
-        {guests.length === 0 && <p>No singers have joined yet.</p>}
-        <ul>
-          {guests.map(({ singerId, name }) => (
-            <li key={singerId}>
-              <span dir="auto" title={name}>
-                {name}
-              </span>
-              <SteadyButton
-                tone="quiet"
-                aria-label={`Remove Access of ${name}`}
-                disabled={action.busy}
-                onClick={() => action.run(() => remote.revokeGuest(singerId), '')}
-              >
-                Remove Access
-              </SteadyButton>
-            </li>
-          ))}
-        </ul>
-      </div>
+      <ConnectedSingers
+        guests={guests}
+        disabled={action.busy}
+        onRemove={(singerId) => action.run(() => remote.revokeGuest(singerId), '')}
+      />
       <footer>
         <SteadyButton
           tone="danger"

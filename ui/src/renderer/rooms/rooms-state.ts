@@ -13,8 +13,11 @@ export interface LanRoomDraft {
 export interface RoomsState {
   /** Stays while the host looks at another view. */
   readonly lanRoomDraft: LanRoomDraft;
+  /** Dada Rorav is being started or ended from here, or was a moment ago. */
+  readonly isRoomToggling: boolean;
 }
 
 export const INITIAL_ROOMS_STATE: RoomsState = {
   lanRoomDraft: { interfaceId: '', hostname: '', port: '8443', certificate: null, privateKey: null },
+  isRoomToggling: false,
 };

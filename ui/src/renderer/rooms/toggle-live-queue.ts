@@ -1,19 +1,26 @@
 import type { Host } from '../host.ts';
 
-/** Starts Dada Rorav with the room code that is known, or stops it. */
-export async function toggleLiveQueue({ bridge, notices, openView }: Host): Promise<void> {
-  const room = bridge.internetSessions;
-  if (!room) return;
+/** Who presses twice means one press, however quickly the room has started or ended. */
+const HAND_RESTS_MS = 500;
+
+/** Starts Dada Rorav with the room code that is known, or ends it. */
+export async function toggleLiveQueue({ bridge, state, notices, openView }: Host): Promise<void> {
+  const { relayOrigin, isRoomToggling } = state.current;
+  if (relayOrigin === null || isRoomToggling) return;
+  state.change({ isRoomToggling: true });
+  const { internetSessions } = bridge;
   try {
-    const { state, suggestedSlug, slug } = await room.status();
-    if (state === 'stopped' && !suggestedSlug && !slug) {
+    const { state: current, suggestedSlug, slug } = await internetSessions.status();
+    if (current === 'stopped' && !suggestedSlug && !slug) {
       openView('remote');
       notices.show('Choose a room code, then select Start Session.', 'info');
       return;
     }
-    await room.toggle();
+    await internetSessions.toggle();
   } catch (error) {
     openView('remote');
     notices.show((error instanceof Error && error.message) || 'Could not change the remote room.', 'error');
+  } finally {
+    setTimeout(() => state.change({ isRoomToggling: false }), HAND_RESTS_MS);
   }
 }

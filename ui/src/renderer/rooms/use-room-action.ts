@@ -8,30 +8,41 @@ export interface RoomAction {
   readonly hasFailed: boolean;
   /** Ignored while another one runs. */
   run(action: () => Promise<void>, successText: string): Promise<void>;
+  /** Ends what runs, and takes its place: what comes of that no longer counts. */
+  end(action: () => Promise<void>): Promise<void>;
 }
+
+const NOTHING = { message: '', hasFailed: false };
 
 /** What the host does with a room: one thing after the other, also under a hasty hand. */
 export function useRoomAction(): RoomAction {
-  const isRunning = useRef(false);
+  const running = useRef<{ readonly isEnd: boolean } | null>(null);
   const [busy, setBusy] = useState(false);
-  const [{ message, hasFailed }, setEnd] = useState({ message: '', hasFailed: false });
+  const [{ message, hasFailed }, setOutcome] = useState(NOTHING);
+
+  const perform = async (action: () => Promise<void>, successText: string, isEnd: boolean) => {
+    const mine = { isEnd };
+    running.current = mine;
+    setBusy(true);
+    setOutcome(NOTHING);
+    const outcome = await action().then(
+      () => ({ message: successText, hasFailed: false }),
+      (error: unknown) => ({ message: failureText(error), hasFailed: true }),
+    );
+    if (running.current !== mine) return;
+    running.current = null;
+    setOutcome(outcome);
+    setBusy(false);
+  };
   return {
     busy,
     message,
     hasFailed,
     async run(action, successText) {
-      if (isRunning.current) return;
-      isRunning.current = true;
-      setBusy(true);
-      setEnd({ message: '', hasFailed: false });
-      try {
-        await action();
-        setEnd({ message: successText, hasFailed: false });
-      } catch (error) {
-        setEnd({ message: failureText(error), hasFailed: true });
-      }
-      isRunning.current = false;
-      setBusy(false);
+      if (running.current === null) await perform(action, successText, false);
+    },
+    async end(action) {
+      if (!running.current?.isEnd) await perform(action, '', true);
     },
   };
 }

@@ -4,6 +4,7 @@ import { Icon } from '../../components/icon.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { goToResults, searchFor } from '../library/browse-library.ts';
+import { RoomShareCard } from '../rooms/room-share-card.tsx';
 import { pendingRequests } from '../show/queue.ts';
 import type { View } from './shell-state.ts';
 import styles from './sidebar.module.css';
@@ -14,6 +15,7 @@ export function Sidebar() {
     <nav className={styles.sidebar} aria-label="Workspace">
       <LibrarySearch />
       <ViewGroup name="Workspace" />
+      <RoomShareCard />
       <ViewGroup name="Host Workspace" />
     </nav>
   );

@@ -2,6 +2,7 @@ import { IconButton } from '../../components/button.tsx';
 import { Dot, Spinner } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host.ts';
 import { playingRequest } from '../playback/can-play.ts';
+import { LiveQueueToggle } from '../rooms/live-queue-toggle.tsx';
 import { singerLabel } from '../show/describe-request.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
 import { type HostState, isBusy } from './host-state.ts';
@@ -88,6 +89,7 @@ function Actions() {
         tip={shortcutHint(shortcuts, 'Toggle singer display fullscreen', 'toggleFullscreen')}
         onClick={() => runAction(bridge.toggleDisplayFullscreen, null)}
       />
+      <LiveQueueToggle />
       <IconButton
         icon="settings"
         label="Preferences"

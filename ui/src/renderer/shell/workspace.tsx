@@ -129,7 +129,8 @@ function CurrentView() {
   const view = useHostState((state) => state.view);
   const { Content } = VIEWS[view];
   const loaded = useHostState((state) => state.show !== null);
-  if (!loaded) return <EmptyNote tone="loading">Loading your show…</EmptyNote>;
+  // Guests may already join, whatever holds the show up.
+  if (!loaded && view !== 'remote') return <EmptyNote tone="loading">Loading your show…</EmptyNote>;
   return (
     Content && (
       <Region key={view} fallback={FAILED}>

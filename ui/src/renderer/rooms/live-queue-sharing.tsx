@@ -1,0 +1,66 @@
+import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
+import { TextField } from '../../components/field.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
+import { useHost } from '../host.ts';
+import styles from './live-queue-panel.module.css';
+import type { RoomAction } from './use-room-action.ts';
+
+interface LiveQueueSharingProps {
+  readonly status: InternetRoomStatus;
+  /** The room's own. */
+  readonly link: string;
+  readonly action: RoomAction;
+}
+
+/** What the host passes on while the room is online: the way in, and the singer screen. */
+export function LiveQueueSharing({ status, link, action }: LiveQueueSharingProps) {
+  const { internetSessions } = useHost().bridge;
+  const { screenActive = false, screenUrl = null } = status;
+  return (
+    <div className={styles.sharing}>
+      <p>Anyone with this link can join. Share it with the people you want in your show.</p>
+      <div className={styles.link}>
+        <LinkField label="Singer link" value={link} />
+        <SteadyButton
+          tone="primary"
+          disabled={action.busy}
+          onClick={() => action.run(internetSessions.copyLink, 'Singer link copied.')}
+        >
+          Copy Link
+        </SteadyButton>
+      </div>
+      <h3>Internet Singer Screen</h3>
+      <p>
+        Share a visual-only screen with anyone who has the full link. Audio stays at the venue. If the connection is
+        lost, the last frame can remain visible for a few seconds.
+      </p>
+      {screenActive && screenUrl !== null ? (
+        <>
+          <div className={styles.link}>
+            <LinkField label="Singer screen link" value={screenUrl} />
+            <SteadyButton
+              disabled={action.busy}
+              onClick={() => action.run(internetSessions.copyScreenLink, 'Singer-screen link copied.')}
+            >
+              Copy Screen Link
+            </SteadyButton>
+          </div>
+          <SteadyButton disabled={action.busy} onClick={() => action.run(internetSessions.stopScreen, '')}>
+            Stop Internet Screen
+          </SteadyButton>
+        </>
+      ) : (
+        <SteadyButton
+          disabled={action.busy || screenActive}
+          onClick={() => action.run(internetSessions.startScreen, '')}
+        >
+          Share Internet Screen
+        </SteadyButton>
+      )}
+    </div>
+  );
+}
+
+function LinkField({ label, value }: { readonly label: string; readonly value: string }) {
+  return <TextField label={label} readOnly value={value} onFocus={({ currentTarget }) => currentTarget.select()} />;
+}

@@ -1,0 +1,39 @@
+import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
+import { IconButton } from '../../components/button.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { shortcutHint } from '../shell/keyboard.ts';
+import { toggleLiveQueue } from './toggle-live-queue.ts';
+import { useRoomStatus } from './use-room-status.ts';
+
+const SENTENCES: Readonly<Record<InternetRoomStatus['state'], string>> = {
+  stopped: 'Dada Rorav is off.',
+  starting: 'Starting Dada Rorav.',
+  online: 'Dada Rorav is active.',
+  reconnecting: 'Reconnecting Dada Rorav.',
+  stopping: 'Stopping Dada Rorav.',
+  failed: 'Dada Rorav is off.',
+};
+
+/** Starts and ends the internet room from anywhere in the window. */
+export function LiveQueueToggle() {
+  const hasRelay = useHostState(({ relayOrigin }) => relayOrigin !== null);
+  return hasRelay && <Toggle />;
+}
+
+function Toggle() {
+  const host = useHost();
+  const hint = useHostState(({ shortcuts }) => shortcutHint(shortcuts, 'Toggle Dada Rorav', 'toggleRemoteRoom'));
+  const { status } = useRoomStatus(host.bridge.internetSessions);
+  const state = status?.state ?? 'stopped';
+  return (
+    <IconButton
+      icon="remote-room"
+      label="Toggle Dada Rorav"
+      tip={`${hint}. ${SENTENCES[state]}`}
+      aria-pressed={state === 'online' || state === 'reconnecting'}
+      busy={state === 'starting' || state === 'stopping'}
+      disabled={!status?.available}
+      onClick={() => toggleLiveQueue(host)}
+    />
+  );
+}

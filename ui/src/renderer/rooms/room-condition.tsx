@@ -1,0 +1,35 @@
+import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
+import { classNames } from '../../components/class-names.ts';
+import { Icon } from '../../components/icon.tsx';
+import { Dot, Spinner } from '../../components/signs.tsx';
+import styles from './room-condition.module.css';
+import type { RoomAction } from './use-room-action.ts';
+
+interface RoomConditionProps {
+  readonly status: InternetRoomStatus | null;
+  readonly isUnavailable: boolean;
+  readonly action: RoomAction;
+}
+
+/** One line says how the room is, or what came of the host's last press. */
+export function RoomCondition({ status, isUnavailable, action }: RoomConditionProps) {
+  const ownText =
+    status?.message ?? (isUnavailable ? 'Internet session status is unavailable.' : 'Loading internet session…');
+  const state = status?.state ?? (isUnavailable ? 'failed' : 'starting');
+  const hasFailed = action.message ? action.hasFailed || state === 'failed' : state === 'failed';
+  const isAway = !hasFailed && state === 'reconnecting';
+  return (
+    <p className={classNames(styles.condition, hasFailed && styles.failed, isAway && styles.away)} role="status">
+      <span className={styles.sign}>
+        {hasFailed ? (
+          <Icon name="warning" />
+        ) : state === 'online' || state === 'stopped' ? (
+          <Dot state={state === 'online' ? 'live' : 'idle'} />
+        ) : (
+          <Spinner />
+        )}
+      </span>
+      <span>{action.message || ownText}</span>
+    </p>
+  );
+}

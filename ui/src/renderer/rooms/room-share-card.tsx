@@ -1,0 +1,50 @@
+import { useMemo } from 'react';
+import { roomShareUrl } from '../../../../src/domain/settings/workspace.ts';
+import { roomQrImage } from '../../components/room-qr.ts';
+import { Tooltip } from '../../components/tooltip.tsx';
+import { useHost, useHostState } from '../host.ts';
+import { themeOf } from '../shell/appearance.ts';
+import styles from './room-share-card.module.css';
+import { useRoomStatus } from './use-room-status.ts';
+
+/** Where guests join, for phones that are held to the host's screen; there only while they can. */
+export function RoomShareCard() {
+  const { bridge, notices } = useHost();
+  const { internetSessions } = bridge;
+  const { status } = useRoomStatus(internetSessions);
+  const theme = useHostState(themeOf);
+  const link = useHostState(({ settings, relayOrigin }) =>
+    settings.showRoomQr && relayOrigin !== null ? roomShareUrl(status, settings.roomQrUrl, relayOrigin) : null,
+  );
+  const image = useMemo(() => roomQrImage(link, theme), [link, theme]);
+  if (!image) return null;
+
+  const openMenu = (source: 'mouse' | 'keyboard') => {
+    internetSessions.openShareMenu(source).catch(() => notices.show('Could not open the Dada Rorav menu.', 'error'));
+  };
+  return (
+    <div className={styles.card}>
+      <Tooltip text="Open Dada Rorav URL">
+        <button
+          type="button"
+          aria-label="Open Dada Rorav URL"
+          aria-keyshortcuts="Shift+F10"
+          onClick={() =>
+            internetSessions.openShareLink().catch(() => notices.show('Could not open the Dada Rorav URL.', 'error'))
+          }
+          onContextMenu={(event) => {
+            event.preventDefault();
+            openMenu('mouse');
+          }}
+          onKeyDown={(event) => {
+            if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return;
+            event.preventDefault();
+            openMenu('keyboard');
+          }}
+        >
+          <img src={image} alt="" />
+        </button>
+      </Tooltip>
+    </div>
+  );
+}

@@ -1,9 +1,12 @@
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
+import type { HostControllerStart } from '../../src/bridges/remote-host-controller.ts';
 import '../../ui/src/window-bridges.ts';
 import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import {
@@ -27,7 +30,7 @@ testsInVenue(import.meta.filename, () => {
   test('the host approves, plays and skips from his phone, whoever else tries to get in', async () => {
     const certificate = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
     onTestFinished(certificate.remove);
-    const { host, quit } = await startNight(certificate);
+    const { host, quit, profile } = await startNight(certificate);
     await startController(host, certificate);
 
     const phones = await openPhoneBrowser();
@@ -58,10 +61,58 @@ testsInVenue(import.meta.filename, () => {
     await phone.waitForSelector('::-p-text(Your controller session ended. Sign in again.)');
     await signIn(phone, 'another dozen lanterns');
     expect(await quit()).toBe(0);
+    expect(spawnSync('grep', ['-rlE', 'dozen lanterns|PRIVATE KEY', profile], { encoding: 'utf8' }).stdout).toBe('');
+  });
+
+  test('it starts only where the host’s browser would find and trust it, and each failure says why', async () => {
+    const certificate = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
+    onTestFinished(certificate.remove);
+    const { host, quit } = await startNight(certificate);
+    await startController(host, certificate);
+    const start = (changes: Partial<HostControllerStart>) =>
+      host.evaluate((place) => qmr.remoteHostController.start(place).then(String, (error) => error.message), {
+        address: VENUE_ADDRESS,
+        hostname: VENUE_NAME,
+        port: 8444,
+        ...changes,
+      });
+    expect(await start({})).toBe('The controller is already starting or running.');
+    await click(host, 'Stop Controller', 'button');
+    await find(host, 'Start Controller', 'button');
+
+    const incomplete = 'Choose a private interface, HTTPS hostname, port, certificate and private key.';
+    const elsewhere = 'The hostname must resolve only to the selected interface.';
+    const other = createServer().listen(8445, VENUE_ADDRESS);
+    for (const [changes, sentence] of [
+      [{ address: '127.0.0.1' }, incomplete],
+      [{ hostname: 'Sing.venue.example' }, incomplete],
+      [{ port: 0 }, incomplete],
+      [{ hostname: 'localhost' }, elsewhere],
+      [{ hostname: VENUE_ADDRESS }, 'The TLS certificate is expired, not yet valid, or does not cover the hostname.'],
+      [{ port: 8445 }, 'Another program uses this port. Choose a different one.'],
+    ] as const) {
+      expect(await start(changes)).toBe(sentence);
+    }
+    other.close();
+
+    const untrusted = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
+    onTestFinished(untrusted.remove);
+    await chooseFiles(host, untrusted);
+    expect(await start({})).toBe('The certificate is not trusted or does not match the hostname.');
+    await chooseFiles(host, { ...certificate, keyPath: certificate.path });
+    expect(await start({})).toBe(
+      'The controller could not start. Check the TLS files, hostname, port and selected interface.',
+    );
+    await chooseFiles(host, certificate);
+    const started = start({});
+    await host.evaluate(() => qmr.remoteHostController.stop());
+    expect(await started).toBe('Controller startup was cancelled.');
+    void start({}).catch(() => {});
+    expect(await quit()).toBe(0);
   });
 });
 
-async function startNight(authority: OwnCertificate): Promise<StartedApp> {
+async function startNight(authority: OwnCertificate): Promise<StartedApp & { readonly profile: string }> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-controller-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
@@ -72,16 +123,17 @@ async function startNight(authority: OwnCertificate): Promise<StartedApp> {
   const app = await startApp({
     profile,
     screens: [{ width: 1440, height: 900 }],
-    environment: { NODE_EXTRA_CA_CERTS: authority.path },
+    // Where the computer keeps the authorities that it trusts.
+    environment: { SSL_CERT_FILE: authority.path },
   });
   onTestFinished(app.kill);
   await app.host.evaluate(() =>
     qmr.command({ type: 'request', requestId: 'wish', singerId: 'Ana', versionId: 'lanterns-2' }),
   );
-  return app;
+  return { ...app, profile };
 }
 
-async function startController(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
+async function startController(host: Page, certificate: OwnCertificate): Promise<void> {
   await host.keyboard.down('Control');
   await host.keyboard.press('Comma');
   await host.keyboard.up('Control');
@@ -93,6 +145,12 @@ async function startController(host: Page, { path, keyPath }: OwnCertificate): P
   await mouse.choose(host, 'Private network address', VENUE_ADDRESS);
   await click(host, 'Certificate hostname', 'textbox');
   await host.keyboard.type(VENUE_NAME);
+  await chooseFiles(host, certificate);
+  await click(host, 'Start Controller', 'button');
+  await find(host, 'Stop Controller', 'button');
+}
+
+async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
   for (const [button, file] of [
     ['Choose TLS Certificate…', path],
     ['Choose TLS Private Key…', keyPath],
@@ -102,8 +160,6 @@ async function startController(host: Page, { path, keyPath }: OwnCertificate): P
     await host.keyboard.type(file);
     await host.keyboard.press('Enter');
   }
-  await click(host, 'Start Controller', 'button');
-  await find(host, 'Stop Controller', 'button');
 }
 
 async function saveSignIn(host: Page, password: string): Promise<void> {

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { isIP } from 'node:net';
 import { connect, getCACertificates } from 'node:tls';
 import { Refusal } from '../../shared/refusal.ts';
+import type { ListenerPlace } from './https/listener-place.ts';
 
 const LONGEST_HANDSHAKE_MS = 5_000;
 
@@ -14,15 +15,26 @@ export async function verifyHost(hostname: string, address: string, signal: Abor
 }
 
 /**
- * Strangers' phones will trust what listens there. This computer may trust more than they do, so its own list of
- * authorities doesn't count.
+ * Whose browsers will ask. Strangers' phones may trust less than this computer does, so its own list of authorities
+ * doesn't count for them; the host's other devices know the authority that he has added to it.
  */
-export async function verifyTrust(hostname: string, address: string, port: number, signal: AbortSignal): Promise<void> {
+export type Audience = 'strangers' | 'host';
+
+/** They will trust what listens there. */
+export async function verifyTrust(
+  { hostname, address, port }: ListenerPlace,
+  audience: Audience,
+  signal: AbortSignal,
+): Promise<void> {
   const socket = connect({
     host: address,
     port,
     ...(isIP(hostname) === 0 && { servername: hostname }),
-    ca: [...getCACertificates('bundled'), ...getCACertificates('extra')],
+    ca: [
+      ...getCACertificates('bundled'),
+      ...getCACertificates('extra'),
+      ...(audience === 'host' ? getCACertificates('system') : []),
+    ],
   });
   const tooLate = AbortSignal.timeout(LONGEST_HANDSHAKE_MS);
   try {

@@ -180,7 +180,7 @@ export class RemoteHostController {
           answer: (call) => this.#sessions.answer(call),
         },
       );
-      await verifyTrust(hostname, address, port, signal);
+      await verifyTrust({ hostname, address, port }, 'host', signal);
       return listener;
     } catch (error) {
       await listener?.close();

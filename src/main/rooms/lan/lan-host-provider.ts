@@ -86,7 +86,7 @@ export function createLanHostProvider(running: Running, services: Uses<'remoteAu
     } finally {
       for (const secret of secrets) secret.fill(0);
     }
-    await verifyTrust(hostname, address, port, signal);
+    await verifyTrust({ hostname, address, port }, 'strangers', signal);
     await verifyHost(hostname, address, signal);
     checkStands();
   };

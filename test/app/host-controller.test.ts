@@ -116,7 +116,7 @@ async function startNight(authority: OwnCertificate): Promise<StartedApp & { rea
   const profile = mkdtempSync(join(tmpdir(), 'melvane-controller-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
-    songs: ['lanterns-1', 'lanterns-2'].map((id) => ({ id, seconds: 120 })),
+    songs: ['lanterns-1', 'lanterns-2'].map((id) => ({ id, seconds: 20 })),
     requests: [['Ana', 'lanterns-1']],
     settings: { autoApprove: false },
   });

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
-import { openPhonePages, type PhonePages } from '../../../../test/phone-page/open-phone-page.ts';
+import { openPhonePages, PHONE_SIZE, type PhonePages } from '../../../../test/phone-page/open-phone-page.ts';
 import { openStandInRoom, type StandInRoom } from '../../../../test/phone-page/stand-in-room.ts';
 
 let room: StandInRoom;
@@ -82,6 +82,18 @@ test('a guest whose request got no answer learns what became of it', async () =>
   await find('Withdraw Kettle Song');
   await hear('Request received.');
   expect(ownRequests()).toHaveLength(1);
+});
+
+test('a song that is called like its file makes the page no wider than the phone', async () => {
+  const title = 'Kestrel_Avenue_Choir-Harbour_Song-(Karaoke_Version)-720p';
+  room.change({ type: 'addVersion', version: { id: 'version-file', title, artist: title, rating: 'clean' } });
+  await joinAs('W'.repeat(100));
+  await page.type('[type=search]', '720p');
+  await press(`Request ${title}`);
+  await press(`Star ${title}`);
+  await find(`Withdraw ${title}`);
+  await page.waitForSelector('summary');
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(PHONE_SIZE.width);
 });
 
 test('stars stay in the phone, for each name its own', async () => {

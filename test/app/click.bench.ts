@@ -11,6 +11,7 @@ import type { ShowState } from '../../src/domain/show/state.ts';
 import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
+import { clickTime, followShow } from './click-time.ts';
 import { click } from './hands.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -34,17 +35,7 @@ async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const room = [await app.display(), ...(logo ? [await openQueueDisplay(app)] : [])];
-    await app.host.evaluate(async () => {
-      const keep = (show: ShowState) => Object.assign(globalThis, { show });
-      keep(await qmr.getState());
-      qmr.subscribe(keep);
-    });
-    for (const page of room) {
-      await page.evaluate(() => {
-        const { subscribe } = 'qmrQueueDisplay' in globalThis ? qmrQueueDisplay : qmrDisplay;
-        subscribe(() => Object.assign(globalThis, { arrivedAt: performance.timeOrigin + performance.now() }));
-      });
-    }
+    await followShow(app.host, room);
     const times: number[] = [];
     for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, room));
     const size = `50,000 songs${logo ? `, the queue on two screens, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
@@ -82,36 +73,6 @@ function writeProfile(profile: string, state: ShowState, showQueueBetweenSongs: 
     join(profile, 'settings.json'),
     JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false, showQueueBetweenSongs }),
   );
-}
-
-/** All pages read the same clock of the computer. */
-async function clickTime(host: Page, room: readonly Page[]): Promise<number> {
-  const { clickedAt, arrivedAt } = await host.evaluate(async () => {
-    const now = () => performance.timeOrigin + performance.now();
-    const { requests, stagedRequestId } = (globalThis as unknown as { show: ShowState }).show;
-    const singerId = requests.find(({ id }) => id === stagedRequestId)?.singerId ?? '';
-    const arrival = Promise.withResolvers<number>();
-    const unsubscribe = qmr.subscribe((state) => {
-      if (state.stagedRequestId !== stagedRequestId) arrival.resolve(now());
-    });
-    const clickedAt = now();
-    await qmr.command({ type: 'holdSinger', singerId });
-    const arrivedAt = await arrival.promise;
-    unsubscribe();
-    return { clickedAt, arrivedAt };
-  });
-  const arrivals = room.map(async (page) => {
-    const shown = await page.waitForFunction(
-      (since) => {
-        const { arrivedAt } = globalThis as { arrivedAt?: number };
-        return arrivedAt !== undefined && arrivedAt > since && arrivedAt;
-      },
-      {},
-      clickedAt,
-    );
-    return Number(await shown.jsonValue());
-  });
-  return Math.max(arrivedAt, ...(await Promise.all(arrivals))) - clickedAt;
 }
 
 /** What the same click costs that copies the show, writes it twice as text, and hands the text to each window. */

@@ -17,6 +17,7 @@ export interface AppOptions {
 }
 
 export interface StartedApp {
+  readonly processId: number;
   readonly host: Page;
   /** The singer display, once its page stands. */
   display(): Promise<Page>;
@@ -34,6 +35,7 @@ export interface StartedApp {
 }
 
 interface RunningProcess {
+  readonly id: number;
   readonly hasEnded: boolean;
   kill(signal: NodeJS.Signals): void;
   /** The exit status, as far as anybody knows it. */
@@ -64,6 +66,7 @@ export async function startApp({
   });
   const exit = once(child, 'exit');
   return follow(profile, {
+    id: Number(child.pid),
     get hasEnded() {
       return child.exitCode !== null || child.signalCode !== null;
     },
@@ -116,6 +119,7 @@ async function follow(profile: string, application: RunningProcess): Promise<Sta
     const host = await pageAt('renderer');
     await host.waitForFunction(() => document.readyState === 'complete');
     return {
+      processId: application.id,
       host,
       display: () => pageAt('display'),
       queueDisplay: () => pageAt('queue-display'),
@@ -148,6 +152,7 @@ async function nextProcess(profile: string): Promise<RunningProcess> {
   const status = readFileSync(`/proc/${browserProcessOf(profile)}/status`, 'utf8');
   const id = Number(/^PPid:\s*(\d+)/m.exec(status)?.[1]);
   return {
+    id,
     get hasEnded() {
       return !isRunning(id);
     },

@@ -13,6 +13,7 @@ import { RequestRates } from './request-rates.ts';
 export type ListenerOptions = Omit<PrivateHttpsOptions, 'onError'>;
 
 const LONGEST_ANSWER = 2 * 1024 * 1024;
+const TOO_LONG: JsonAnswer = { status: 503, text: '{"error":"Response is unavailable."}' };
 const IDLE_MS = 5_000;
 const REQUESTS_PER_CONNECTION = 100;
 /** How long a connection may be silent on which nothing more is wanted. */
@@ -104,8 +105,7 @@ interface Answer extends HttpAnswer {
 }
 
 function json({ status, text, ...others }: JsonAnswer): Answer {
-  if (Buffer.byteLength(text) > LONGEST_ANSWER)
-    return json({ status: 503, text: '{"error":"Response is unavailable."}' });
+  if (Buffer.byteLength(text) > LONGEST_ANSWER) return json(TOO_LONG);
   return { status, headers: JSON_HEADERS, body: text, ...others };
 }
 

@@ -21,7 +21,12 @@ const sections = preferenceSections('https://rooms.example');
 const withoutEntities = (html: string) => html.replaceAll('&amp;', '&');
 const sources = Object.values(
   import.meta.glob<string>(
-    ['../renderer/**/*.{ts,tsx}', '../../../src/{domain,main}/**/*.ts', '!**/*.{test,bench,fixture}.{ts,tsx}'],
+    [
+      '../renderer/**/*.{ts,tsx}',
+      '../remote/singer/**/*.{ts,tsx}',
+      '../../../src/{domain,main}/**/*.ts',
+      '!**/*.{test,bench,fixture}.{ts,tsx}',
+    ],
     { query: '?raw', import: 'default', eager: true },
   ),
 ).map(withoutEntities);

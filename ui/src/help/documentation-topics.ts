@@ -5,10 +5,12 @@ import installation from './topics/installation.html?raw';
 import internetSessions from './topics/internet-sessions.html?raw';
 import keyboardShortcuts from './topics/keyboard-shortcuts.html?raw';
 import metadataTemplates from './topics/metadata-templates.html?raw';
+import mobileApp from './topics/mobile-app.html?raw';
 import overview from './topics/overview.html?raw';
 import playbackControls from './topics/playback-controls.html?raw';
 import queueManagement from './topics/queue-management.html?raw';
 import showDatabaseSafety from './topics/show-database-safety.html?raw';
+import singerGuide from './topics/singer-guide.html?raw';
 
 export interface DocumentationTopic {
   readonly id: string;
@@ -28,6 +30,8 @@ export const DOCUMENTATION_TOPICS: readonly [DocumentationTopic, ...Documentatio
   topic('cdg-import', 'CD+G and LRC Imports', cdgImport),
   topic('metadata-templates', 'Filename Metadata Templates', metadataTemplates),
   topic('show-database-safety', 'Show Backups', showDatabaseSafety),
+  topic('singer-guide', 'Singer Guide', singerGuide),
+  topic('mobile-app', 'Mobile Guide', mobileApp),
   topic('internet-sessions', 'Internet Sessions', internetSessions),
 ];
 

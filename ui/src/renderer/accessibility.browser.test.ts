@@ -24,6 +24,12 @@ const playlists = (tab: string, button: string | null) => async () => {
   await host.page.locator(`main ::-p-text(${tab})`).click();
   if (button) await host.page.locator(`main ::-p-text(${button})`).click();
 };
+const internetRoom = async () => {
+  await view('Dada Rorav')();
+  await host.page.locator('main ::-p-text(Start Session)').click();
+  await host.page.locator('main ::-p-text(Share Internet Screen)').click();
+  await host.page.waitForSelector('main ::-p-text(Stop Internet Screen)');
+};
 const SONG = '[aria-label=Songs] [role=option]';
 const TURN = 'aside [data-row="1"]';
 
@@ -31,6 +37,8 @@ test.each<[string, () => Promise<unknown>]>([
   ['the library', () => host.page.type('input[type=search]', 'o')],
   ['requests', view('Requests')],
   ['singers', view('Singers')],
+  ['the room on the internet before it opens', view('Dada Rorav')],
+  ['the room on the internet', internetRoom],
   ['singer playlists', playlists('Singer Playlists', 'Duets with Dae-ho')],
   ['a playlist file under review', playlists('KJ Picks', 'Import Playlist…')],
   ['imported playlists', playlists('Imported', 'Rename playlist')],

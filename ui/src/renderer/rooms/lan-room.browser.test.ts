@@ -48,7 +48,7 @@ test('what was filled in stays while the host looks elsewhere, and the keyboard 
   await click('Dada Rorav');
   await click('Local Network Room');
   await says('example.key');
-  await page.focus('main form button[type=submit]');
+  await page.focus('main form[aria-label^=Local] button[type=submit]');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await says('Connected Singers');
@@ -62,5 +62,7 @@ test('what was filled in stays while the host looks elsewhere, and the keyboard 
   await expect.poll(focused).toBe('Remove Access of Ines Vaara-Lindqvist');
   await click('Close Room', 2);
   await says('Private network address');
-  expect(await page.$eval('main form button[type=submit]', (button) => button.ariaDisabled)).toBe('true');
+  expect(await page.$eval('main form[aria-label^=Local] button[type=submit]', (button) => button.ariaDisabled)).toBe(
+    'true',
+  );
 });

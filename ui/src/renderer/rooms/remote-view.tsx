@@ -23,15 +23,24 @@ export function RemoteView() {
   );
 }
 
-/** Closed until the host wants it; then it comes into sight. */
+/** Closed until the host wants it. What grows in it under his hand comes into sight, such as the code of a room that opened. */
 function More({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   return (
-    <details
-      className={styles.more}
-      onToggle={({ currentTarget }) => currentTarget.open && currentTarget.scrollIntoView({ block: 'nearest' })}
-    >
+    <details ref={showGrowth} className={styles.more}>
       <Summary>{title}</Summary>
       <div>{children}</div>
     </details>
   );
+}
+
+function showGrowth(part: HTMLElement | null): (() => void) | undefined {
+  if (!part) return;
+  let height = part.offsetHeight;
+  const observer = new ResizeObserver(() => {
+    const hasGrown = part.offsetHeight > height;
+    height = part.offsetHeight;
+    if (hasGrown && part.matches(':hover, :focus-within')) part.scrollIntoView({ block: 'nearest' });
+  });
+  observer.observe(part);
+  return () => observer.disconnect();
 }

@@ -1,0 +1,112 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
+import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
+import { clickAgain } from '../../../../test/host-page/click-again.ts';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', width: 1440, height: 900 } as const;
+const ROOM = '[role=group][aria-label="Dada Rorav"]';
+
+let host: OpenHostPage;
+let page: Page;
+beforeAll(async () => {
+  host = await openHostPage({ ...START, settings: {} });
+  page = host.page;
+});
+afterAll(() => host?.close());
+
+const open = async (settings: SettingsPatch, width = 1440) => {
+  await host.load({ ...START, settings, width });
+  await page.locator('nav ::-p-text(Dada Rorav)').click();
+  await page.waitForSelector(`${ROOM} button`);
+};
+const button = (name: string) => page.locator(`${ROOM} ::-p-aria([name="${name}"][role="button"])`);
+const become = (patch: Partial<InternetRoomStatus>) => page.evaluate(`pushInternetRoom(${JSON.stringify(patch)})`);
+const condition = () => page.$eval(`${ROOM} [role=status]`, ({ textContent }) => textContent);
+const code = () => page.$eval(`${ROOM} input`, ({ value }) => value);
+const focused = () => page.evaluate(() => document.activeElement?.closest('label')?.textContent);
+const state = () => page.evaluate(async () => (await qmr.internetSessions.status()).state);
+/** Until a hand that pressed has come to rest. */
+const rest = () => new Promise((resolve) => setTimeout(resolve, 600));
+
+beforeEach(() => open({}));
+
+test('by keyboard, also with each key pressed twice, the room opens and ends once', async () => {
+  await page.focus(`${ROOM} input`);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await rest();
+  expect(await state()).toBe('online');
+  await page.focus(`${ROOM} footer button`);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await rest();
+  expect(await state()).toBe('stopped');
+  expect(await condition()).toBe('Session ended. Internet singers no longer have access.');
+  // Its button is gone.
+  expect(await focused()).toBe('Session address');
+});
+
+test('in a narrow view a double-click on the start doesn’t end what it began', async () => {
+  await open({ hostPanelSizes: { sidebar: 196, queue: 520, preview: 190, libraryQueue: 210 } }, 1200);
+  const start = await page.$(`${ROOM} button[type=submit]`);
+  const { x = 0, y = 0, height = 0 } = (await start?.boundingBox()) ?? {};
+  await page.mouse.click(x + 10, y + height - 2);
+  await clickAgain(page, x + 10, y + height - 2);
+  await rest();
+  expect(await state()).toBe('online');
+});
+
+test('the code follows the room until the host types one, and a refused one is not sent', async () => {
+  await become({ suggestedSlug: 'tarnwick' });
+  expect(await code()).toBe('tarnwick');
+  for (const [typed, sentence] of [
+    ['api', 'That session name is reserved. Choose another name.'],
+    ['-abc', 'Use 3–48 lowercase letters, numbers or hyphens, with a letter or number at each end.'],
+    ['taken', 'That session name is already in use. Choose another name.'],
+  ] as const) {
+    await page.locator(`${ROOM} input`).fill(typed);
+    await button('Start Session').click();
+    await expect.poll(condition).toBe(sentence);
+    await rest();
+  }
+  await become({ suggestedSlug: 'nettlewick', slug: null });
+  expect(await code()).toBe('taken');
+});
+
+test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {
+  const place = () => page.$eval(`${ROOM} footer button`, (end) => end.getBoundingClientRect().top);
+  await become({ state: 'starting', message: 'Starting your internet session…' });
+  const first = await place();
+  await become({ state: 'stopped' });
+  await button('Start Session').click();
+  await button('Share Internet Screen').click();
+  await button('Stop Internet Screen').wait();
+  expect(await place()).toBe(first);
+  await become({ state: 'reconnecting', joinUrl: null, message: 'Connection lost.' });
+  expect(await place()).toBe(first);
+  await become({ state: 'failed' });
+  expect(await place()).toBe(first);
+  await button('End Session').click();
+  await expect.poll(state).toBe('stopped');
+
+  await rest();
+  await button('Start Session').click();
+  await button('End Session').click();
+  await rest();
+  expect(await state()).toBe('stopped');
+});
+
+test('the code in the sidebar leads where the host wants, and goes when he hides it', async () => {
+  const card = () => page.$('nav [aria-label="Open Dada Rorav URL"]');
+  const save = (patch: SettingsPatch) => page.evaluate((changes) => qmr.saveSettings(changes), patch);
+  await button('Start Session').click();
+  await expect.poll(card).not.toBe(null);
+  const picture = () => page.$eval('nav [aria-label="Open Dada Rorav URL"] img', ({ src }) => src);
+  const own = await picture();
+  await save({ roomQrUrl: 'https://venue.example/sing' });
+  await expect.poll(picture).not.toBe(own);
+  await save({ showRoomQr: false });
+  await expect.poll(card).toBe(null);
+});

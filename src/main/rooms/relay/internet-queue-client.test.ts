@@ -180,10 +180,10 @@ test('with another address the room polls anew at once', async () => {
   const ask = await phone(patient);
   await ask('admission', {});
   const polls = async () => (await patient.seen('/v1/relay/host/poll')).length;
-  const before = await polls();
+  await vi.waitUntil(async () => (await polls()) === 2);
   await patient.deadenLines();
   vi.mocked(networkInterfaces).mockReturnValue({});
-  await vi.waitUntil(async () => (await polls()) > before, { timeout: 5_000 });
+  await vi.waitUntil(async () => (await polls()) === 3, { timeout: 5_000 });
   expect(await ask('admission', {})).toMatchObject({ status: 200 });
   vi.mocked(networkInterfaces).mockReset();
   await moving.shutdown();

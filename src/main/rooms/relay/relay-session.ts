@@ -99,18 +99,22 @@ export class RelaySession {
         await this.#answerNextCalls();
         this.#retries = 0;
       } catch (error) {
-        if (this.isOver) return;
-        const canGoOn = error instanceof RelayFailure && (error.retryable || error.code === 409);
-        if (!canGoOn) {
-          this.cutOff();
-          this.#news.failed(error);
-          return;
-        }
-        this.#news.reconnecting();
+        this.#tellOf(error);
         const pause = Math.min(1000 * 2 ** this.#retries, LONGEST_RETRY_PAUSE_MS);
         this.#retries += 1;
         await this.#rest(pause);
       }
+    }
+  }
+
+  /** Ends the session when it can't go on. */
+  #tellOf(failure: unknown): void {
+    if (this.isOver) return;
+    if (failure instanceof RelayFailure && (failure.retryable || failure.code === 409)) {
+      this.#news.reconnecting();
+    } else {
+      this.cutOff();
+      this.#news.failed(failure);
     }
   }
 
@@ -133,7 +137,10 @@ export class RelaySession {
     }
     const replies = ready;
     ready = null;
-    await this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting });
+    // The next calls are on their way meanwhile: on a slow line everybody would wait for both.
+    this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting }).catch((error: unknown) =>
+      this.#tellOf(error),
+    );
   }
 
   /**

@@ -46,7 +46,6 @@ test('what was filled in stays while the host looks elsewhere, and the keyboard 
   await prepare('Sing.Nettlewick.Example ', {});
   await click('Singers');
   await click('Dada Rorav');
-  await click('Local Network Room');
   await says('example.key');
   await page.focus('main form[aria-label^=Local] button[type=submit]');
   await page.keyboard.press('Enter');

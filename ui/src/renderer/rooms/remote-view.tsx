@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Summary } from '../../components/summary.tsx';
-import { useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host.ts';
 import { ScrollingView } from '../shell/scrolling-view.tsx';
 import { LanRoomPanel } from './lan-room-panel.tsx';
 import { LanSingerScreensPanel } from './lan-singer-screens-panel.tsx';
@@ -25,8 +25,19 @@ export function RemoteView() {
 
 /** Closed until the host wants it. What grows in it under his hand comes into sight, such as the code of a room that opened. */
 function More({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  const { state } = useHost();
+  const isOpen = useHostState(({ openRoomParts }) => openRoomParts.includes(title));
+  const remember = (isNowOpen: boolean) => {
+    const others = state.current.openRoomParts.filter((part) => part !== title);
+    state.change({ openRoomParts: isNowOpen ? [...others, title] : others });
+  };
   return (
-    <details ref={showGrowth} className={styles.more}>
+    <details
+      ref={showGrowth}
+      className={styles.more}
+      open={isOpen}
+      onToggle={({ currentTarget }) => remember(currentTarget.open)}
+    >
       <Summary>{title}</Summary>
       <div>{children}</div>
     </details>

@@ -13,11 +13,14 @@ export interface LanRoomDraft {
 export interface RoomsState {
   /** Stays while the host looks at another view. */
   readonly lanRoomDraft: LanRoomDraft;
+  /** What the host has opened in the view of the rooms: he comes back to show the code again. */
+  readonly openRoomParts: readonly string[];
   /** Dada Rorav is being started or ended from here, or was a moment ago. */
   readonly isRoomToggling: boolean;
 }
 
 export const INITIAL_ROOMS_STATE: RoomsState = {
   lanRoomDraft: { interfaceId: '', hostname: '', port: '8443', certificate: null, privateKey: null },
+  openRoomParts: [],
   isRoomToggling: false,
 };

@@ -120,8 +120,8 @@ await once(server, 'listening');
 
 const orders: { readonly [Name in Order['name']]: (order: Extract<Order, { name: Name }>) => unknown } = {
   trouble({ beginning, trouble }) {
+    for (const path of troubles.keys()) if (path.startsWith(beginning)) troubles.delete(path);
     if (trouble) troubles.set(beginning, trouble);
-    else troubles.delete(beginning);
   },
   seen: ({ beginning }) => seen.filter(({ path }) => path.startsWith(beginning)),
   deadenLines() {

@@ -303,6 +303,14 @@ test('quitting waits for a slow relay no longer than it may', async () => {
   expect(client.status().available).toBe(false);
 });
 
+test('a relay that is slow to end the screen keeps no room open', async () => {
+  await client.start({ slug: 'friday' });
+  await client.startScreen();
+  await relay.trouble('/v1/relay/host/screen', { answer: 'never' });
+  expect(await client.shutdown()).toBe(true);
+  expect(await lookup()).toBe(404);
+});
+
 test('whoever has the link sees the singer screen, until no pictures come any more', async () => {
   await expect(client.startScreen()).rejects.toThrow('Start an internet session before sharing the singer screen.');
   await client.start({ slug: 'friday' });

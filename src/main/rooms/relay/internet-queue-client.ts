@@ -246,7 +246,9 @@ export class InternetQueueClient {
     const session = this.#session;
     session?.cutOff();
     this.#become('stopping', 'Ending your internet session…');
-    await Promise.allSettled([this.#screen.stop(), this.#opening, this.#serving]);
+    // The end of the room is its end too, and doesn't wait for it.
+    this.#screen.stop().catch(() => {});
+    await Promise.allSettled([this.#opening, this.#serving]);
     const areGuestsOut = session?.cutOff() ?? true;
     const failure = await session?.room.close().then(
       () => null,

@@ -8,7 +8,7 @@ const ACCESS_MS = 5_000;
 const LARGEST_GRANT = 512;
 /** So long before its end a grant is renewed, and a new session doesn't begin with it. */
 const RENEWED_BEFORE_MS = 30_000;
-const LEAST_PAUSE_MS = 3_000;
+const LEAST_PAUSE_MS = 10_000;
 const LONGEST_PAUSE_MS = 60 * 60 * 1000;
 
 const UNREADABLE_PROOF =
@@ -75,12 +75,16 @@ export class RelayAccess {
     return await post(this.#grant?.token ?? (await this.#renewOnTheWay(signal)));
   }
 
-  /** Renews what the relay granted until the session ends. It never fails: without it, the next question renews it. */
+  /**
+   * Renews what the relay granted until the session ends. Never fails: what is over is left to the next question, which
+   * knows how long to wait for a relay that refuses.
+   */
   async keep(session: AbortSignal): Promise<void> {
     while (this.#fileToken === null && !session.aborted) {
       const pause = Math.min(Math.max(this.#restMs() - RENEWED_BEFORE_MS, LEAST_PAUSE_MS), LONGEST_PAUSE_MS);
       await wait(pause, null, { signal: session }).catch(() => {});
-      if (!session.aborted && this.#restMs() <= RENEWED_BEFORE_MS) await this.#renew(session).catch(() => {});
+      const restMs = this.#restMs();
+      if (!session.aborted && restMs > 0 && restMs <= RENEWED_BEFORE_MS) await this.#renew(session).catch(() => {});
     }
   }
 

@@ -1,5 +1,5 @@
-// 200 phones at work in one internet room, as a process of their own. `phones.bench.ts` starts it. When most of them are
-// in, it says so, and waits for a word before it begins to measure.
+// 200 phones at work in one internet room, as a process of their own, which `internet-room.bench.ts` starts. When most of
+// them are in, it says so, and waits for a word before it begins to measure.
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { GuestJoinConflict, type GuestTransport } from '../../ui/src/remote/singer/room/guest-transport.ts';

@@ -49,6 +49,12 @@ export function isWellFormedCall(
   session: string | null,
 ): payload is Readonly<Record<string, unknown>> {
   const { keys, optionalKeys, needsSession } = GUEST_OPERATIONS[operation];
-  if (!isRecord(payload) || needsSession !== (session !== null)) return false;
+  if (!isRecord(payload) || needsSession !== (session !== null) || !isFlat(payload, 2)) return false;
   return keys.every((key) => Object.hasOwn(payload, key)) && hasOnlyKeys(payload, [...keys, ...optionalKeys]);
+}
+
+/** Phones send texts and numbers, and commands made of them. What is nested thousands of times never reaches the host. */
+function isFlat(value: unknown, depth: number): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  return depth > 0 && Object.values(value).every((part) => isFlat(part, depth - 1));
 }

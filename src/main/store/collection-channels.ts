@@ -4,6 +4,7 @@ import { visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { type MissingSongInput, normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
 import type { Running } from '../running.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import { requestsOf } from './missing-songs.ts';
 
 export function serveCollections(channels: WindowChannels, running: Running): void {
   channels.serve(collections.getCollections, () => running.store.collections.snapshot());
@@ -37,6 +38,7 @@ export function addMissingSong(running: Running, song: MissingSongInput): void {
 
 export function tellOfMissingSongs(running: Running): void {
   if (running.shuttingDown) return;
-  running.tellHost(collections.onMissingSongRequests, running.store.missingSongRequests());
-  running.tellHost(collections.onMissingSongReviews, running.store.missingSongReviews());
+  const reviews = running.store.missingSongReviews();
+  running.tellHost(collections.onMissingSongRequests, requestsOf(reviews));
+  running.tellHost(collections.onMissingSongReviews, reviews);
 }

@@ -35,6 +35,11 @@ export function readMissingSongs(db: DatabaseSync): readonly MissingSongReview[]
   }));
 }
 
+/** Without what the host made of them. */
+export function requestsOf(reviews: readonly MissingSongReview[]): readonly MissingSongRequest[] {
+  return reviews.map(({ status, updatedAt, ...request }) => request);
+}
+
 /** Only inside a transaction. False when the song no longer has the status that the host saw. */
 export function changeMissingSongStatus(
   db: DatabaseSync,

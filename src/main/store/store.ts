@@ -32,7 +32,7 @@ import {
   rememberMedia,
 } from './media-rows.ts';
 import { migrateShowSchema } from './migration.ts';
-import { changeMissingSongStatus, insertMissingSong, readMissingSongs } from './missing-songs.ts';
+import { changeMissingSongStatus, insertMissingSong, readMissingSongs, requestsOf } from './missing-songs.ts';
 import { numberOf } from './row-values.ts';
 import { openReaderBeside, openShowFile } from './show-file.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
@@ -276,7 +276,7 @@ export class Store {
   }
 
   missingSongRequests(): readonly MissingSongRequest[] {
-    return this.missingSongReviews().map(({ status, updatedAt, ...request }) => request);
+    return requestsOf(this.missingSongReviews());
   }
 
   missingSongReviews(): readonly MissingSongReview[] {

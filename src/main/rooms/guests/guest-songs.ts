@@ -92,7 +92,8 @@ export class GuestSongs {
   #forget(texts: readonly (string | null)[]): void {
     if (texts.length > 2 * MOST_CHANGES) this.#found.clear();
     for (const key of this.#found.keys()) {
-      if (texts.some((text) => hasTerms(text, termsOf(key)))) this.#found.delete(key);
+      const terms = termsOf(key);
+      if (texts.some((text) => hasTerms(text, terms))) this.#found.delete(key);
     }
   }
 }
@@ -107,10 +108,9 @@ function lowerCase(text: string): string {
   return text.toLowerCase().replaceAll('i\u0307', 'i');
 }
 
+/** Each once: a query of a hundred times the same letter would hold the main loop up. */
 function termsOf(query: string): readonly string[] {
-  return lowerCase(query)
-    .split(/\s+/)
-    .filter((term) => term !== '');
+  return [...new Set(lowerCase(query).split(/\s+/))].filter((term) => term !== '');
 }
 
 function hasTerms(text: string | null | undefined, terms: readonly string[]): boolean {

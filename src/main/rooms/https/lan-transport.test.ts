@@ -95,6 +95,7 @@ test.each<[string, number, Asked]>([
   ],
   ['the largest photo', 200, api('photo', padded({ command: 1 }, MAX_PHOTO_BODY_BYTES), guest)],
   ['a larger one', 413, api('photo', padded({ command: 1 }, MAX_PHOTO_BODY_BYTES + 1), guest)],
+  ['a photo of lists in lists', 400, api('photo', `{"command":${'['.repeat(9_000)}${']'.repeat(9_000)}}`, guest)],
   ['a photo from nobody', 400, api('photo', padded({ command: 1 }, MAX_PHOTO_BODY_BYTES))],
 ])('%s: %i', async (_, status, asked) => {
   const received = await askRoom({ ...asked, from: newAddress() });

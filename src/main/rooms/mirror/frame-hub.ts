@@ -33,6 +33,19 @@ export class SingerScreenFrameHub {
     return () => void this.#listeners.delete(listener);
   }
 
+  /** The next picture. Null: none came within this time. */
+  next(longestMs: number): Promise<SingerScreenFrame | null> {
+    return new Promise((resolve) => {
+      const end = (frame: SingerScreenFrame | null) => {
+        clearTimeout(timer);
+        stopListening();
+        resolve(frame);
+      };
+      const timer = setTimeout(end, longestMs, null);
+      const stopListening = this.subscribe((frame) => frame && end(frame));
+    });
+  }
+
   publish({ jpeg, width, height }: SingerScreenPicture): void {
     const isWhole =
       jpeg.length >= 4 &&

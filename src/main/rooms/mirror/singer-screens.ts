@@ -12,6 +12,8 @@ import { SingerScreenServer } from './singer-screen-server.ts';
 const MOST_VIEWERS = 64;
 const SLOW_CLIENT_MS = 3_000;
 const NETWORK_CHECK_MS = 30_000;
+/** Nobody may have watched before. */
+const FIRST_FRAME_MS = 2_500;
 const ROOM_FRAME = { width: 960, height: 1000, quality: 55 };
 
 /** The picture of the singer display, for the host's preview and for other screens in the venue. */
@@ -91,7 +93,7 @@ export function createSingerScreens(running: Running, services: Uses<'internetRo
 
   let small: { readonly sequence: number; readonly jpeg: Uint8Array | null } | null = null;
   const roomFrame = async () => {
-    const frame = hub.current;
+    const frame = hub.current ?? (await hub.next(FIRST_FRAME_MS));
     if (!frame) return null;
     // A picture that stays costs nothing.
     if (small?.sequence !== frame.sequence) {

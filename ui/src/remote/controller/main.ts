@@ -1,6 +1,7 @@
 import '@fontsource-variable/nunito-sans';
 import '../../tokens.css';
 import './page.css';
+import { closeKeyboardWithPresses } from '../../components/close-keyboard.ts';
 import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { Controller } from './controller.ts';
 import { controllerRequest } from './controller-request.ts';
@@ -20,6 +21,7 @@ const followSystem = () => {
 };
 followSystem();
 light.addEventListener('change', followSystem);
+closeKeyboardWithPresses(document);
 calmHastyHands(document);
 
 const notice = find('#notice');

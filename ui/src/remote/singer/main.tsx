@@ -4,11 +4,11 @@ import './regions.css';
 import './songs.css';
 import { createRoot } from 'react-dom/client';
 import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
+import { closeKeyboardWithPresses } from '../../components/close-keyboard.ts';
 import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { readInvitationFromHash } from './room/invitation.ts';
 import { createLanGuestTransport } from './room/lan-transport.ts';
 import { SingerClient } from './room/singer-client.ts';
-import { closeKeyboardWithPresses } from './screens/close-keyboard.ts';
 import { RelaySessionGate } from './screens/relay-session-gate.tsx';
 import { SingerPage } from './screens/singer-page.tsx';
 

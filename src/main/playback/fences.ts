@@ -1,3 +1,4 @@
+import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
 /** Stands around work that counts only as long as something holds. */
@@ -25,14 +26,9 @@ export class Fences {
       signal.throwIfAborted();
     };
     const wait = async <Given>(given: Promise<Given>): Promise<Given> => {
-      const { promise: fell, reject } = Promise.withResolvers<never>();
-      const giveUp = () => reject(signal.reason);
-      signal.addEventListener('abort', giveUp);
       try {
-        if (signal.aborted) giveUp();
-        return await Promise.race([given, fell]);
+        return await beforeAbort(given, signal);
       } finally {
-        signal.removeEventListener('abort', giveUp);
         check();
       }
     };

@@ -2,6 +2,7 @@ import { lookup } from 'node:dns/promises';
 import { once } from 'node:events';
 import { isIP } from 'node:net';
 import { connect, getCACertificates } from 'node:tls';
+import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { ListenerPlace } from './https/listener-place.ts';
 
@@ -9,7 +10,8 @@ const LONGEST_HANDSHAKE_MS = 5_000;
 
 /** Browsers that ask for the hostname come to the address, and nowhere else. The signal gives up. */
 export async function verifyHost(hostname: string, address: string, signal: AbortSignal): Promise<void> {
-  const found = await orAborted(lookup(hostname, { all: true, order: 'verbatim' }), signal);
+  // The system's resolver may take half a minute, and can't be stopped.
+  const found = await beforeAbort(lookup(hostname, { all: true, order: 'verbatim' }), signal);
   if (found.length > 0 && found.every((one) => one.address === address)) return;
   throw new Refusal('The hostname must resolve only to the selected interface.');
 }
@@ -47,18 +49,5 @@ export async function verifyTrust(
     );
   } finally {
     socket.on('error', () => {}).destroy();
-  }
-}
-
-/** The system's resolver may take half a minute, and can't be stopped. */
-async function orAborted<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
-  const aborted = Promise.withResolvers<never>();
-  const giveUp = () => aborted.reject(signal.reason);
-  signal.addEventListener('abort', giveUp);
-  if (signal.aborted) giveUp();
-  try {
-    return await Promise.race([work, aborted.promise]);
-  } finally {
-    signal.removeEventListener('abort', giveUp);
   }
 }

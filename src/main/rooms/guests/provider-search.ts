@@ -2,8 +2,8 @@ import type { ShowState } from '../../../domain/show/state.ts';
 import { type RecordingKey, recordingKeyFor } from '../../../domain/songs/recording-key.ts';
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
 import { isGuestName, isGuestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
+import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { beforeAbort } from './before-abort.ts';
 import { dropOldest } from './drop-oldest.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 

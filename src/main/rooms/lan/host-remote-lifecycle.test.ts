@@ -20,10 +20,12 @@ let lifecycle: HostRemoteLifecycle;
 
 const room: LanRoomHandle = {
   origin: 'https://sing.example:8443',
-  guests: () => [{ singerId: 'singer-1', name: 'Ana' }],
-  createInvitation: () => TOKEN,
-  revokeInvitations() {},
-  revokeGuest() {},
+  guestRoom: {
+    guests: () => [{ singerId: 'singer-1', name: 'Ana' }],
+    createInvitation: () => TOKEN,
+    revokeInvitations() {},
+    revokeGuest() {},
+  },
   stop: () => stop(),
 };
 

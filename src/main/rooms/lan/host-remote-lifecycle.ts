@@ -56,7 +56,7 @@ export class HostRemoteLifecycle {
       roomId: room && this.#roomId,
       lanOrigin: room?.origin ?? null,
       invitation: room && this.#currentInvitation(),
-      guests: room ? room.guests() : [],
+      guests: room ? room.guestRoom.guests() : [],
       interfaces: this.#provider.interfaces().map(({ id, label }) => ({ id, label })),
       message: this.#message(),
     };
@@ -95,7 +95,7 @@ export class HostRemoteLifecycle {
     const room = this.#requireRoom();
     if (!isWholeNumber(60, 3600)(seconds)) throw new Refusal('Invalid invitation duration.');
     const lifetime = seconds * 1000;
-    const link = `${room.origin}/singer/#invite=${room.createInvitation(lifetime)}`;
+    const link = `${room.origin}/singer/#invite=${room.guestRoom.createInvitation(lifetime)}`;
     this.#invitation = { link, endsAt: Date.now() + lifetime };
     this.changed();
     return link;
@@ -110,14 +110,14 @@ export class HostRemoteLifecycle {
   }
 
   revokeInvitations(): void {
-    this.#requireRoom().revokeInvitations();
+    this.#requireRoom().guestRoom.revokeInvitations();
     this.#invitation = null;
     this.changed();
   }
 
   revokeGuest(singerId: unknown): void {
     if (!isWireId(singerId)) throw new Refusal('Invalid singer.');
-    this.#requireRoom().revokeGuest(singerId);
+    this.#requireRoom().guestRoom.revokeGuest(singerId);
   }
 
   async close(): Promise<void> {

@@ -3,6 +3,7 @@ import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
+import type { GuestRoom } from '../guests/guest-room.ts';
 import { verifyHost, verifyTrust } from '../https-proofs.ts';
 import { chooseTlsFile, readSelected, type TlsFile } from '../tls-files.ts';
 import { interfaceReader, type OfferedInterface } from './offered-interfaces.ts';
@@ -34,10 +35,9 @@ export interface LanRoomOpenOptions {
 }
 
 /** An open room. */
-export type LanRoomHandle = Pick<
-  ServedRoom,
-  'origin' | 'guests' | 'createInvitation' | 'revokeInvitations' | 'revokeGuest' | 'stop'
->;
+export interface LanRoomHandle extends Pick<ServedRoom, 'origin' | 'stop'> {
+  readonly guestRoom: Pick<GuestRoom, 'guests' | 'createInvitation' | 'revokeInvitations' | 'revokeGuest'>;
+}
 
 /** The room didn't open, and what had begun of it couldn't be ended. */
 export class RemoteRoomOpenError extends Error {

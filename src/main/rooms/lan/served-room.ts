@@ -1,4 +1,3 @@
-import type { RemoteGuestEntry } from '../../../bridges/remote-guest-entry.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { type GuestRoom, openLanGuestRoom } from '../guests/guest-room.ts';
 import type { RemoteAuthority } from '../guests/remote-authority.ts';
@@ -7,7 +6,7 @@ import type { PrivateHttps } from '../https/private-https.ts';
 
 /** One room of the local network: its guests, and the listener through which they come. */
 export class ServedRoom {
-  readonly #guests: GuestRoom;
+  readonly guestRoom: GuestRoom;
   readonly #onFailure: () => void;
   readonly #forgetFailures: () => void;
   #listener: PrivateHttps | null = null;
@@ -15,7 +14,7 @@ export class ServedRoom {
 
   /** Takes back what guests of an earlier room still had. `onFailure`: it failed by itself, and its guests are cut off. */
   constructor(authority: RemoteAuthority, onGuestsChanged: () => void, onFailure: () => void) {
-    this.#guests = openLanGuestRoom(authority.getAuthority(), onGuestsChanged);
+    this.guestRoom = openLanGuestRoom(authority.getAuthority(), onGuestsChanged);
     this.#onFailure = onFailure;
     this.#forgetFailures = authority.onFailure(() => this.#fail());
   }
@@ -28,7 +27,7 @@ export class ServedRoom {
   async listen(options: Omit<LanTransportOptions, 'authority' | 'onError'>): Promise<void> {
     this.#listener = await startLanTransport({
       ...options,
-      authority: this.#guests,
+      authority: this.guestRoom,
       onError: () => this.#fail(),
     });
   }
@@ -37,32 +36,16 @@ export class ServedRoom {
     if (this.#hasFailed) throw new Refusal('Remote listener failed.');
   }
 
-  guests(): readonly RemoteGuestEntry[] {
-    return this.#guests.guests();
-  }
-
-  createInvitation(ttlMs: number): string {
-    return this.#guests.createInvitation(ttlMs);
-  }
-
-  revokeInvitations(): void {
-    this.#guests.revokeInvitations();
-  }
-
-  revokeGuest(singerId: string): void {
-    this.#guests.revokeGuest(singerId);
-  }
-
   /** Cuts the guests off at once, then takes back their access and frees the port. Where that fails, try it again. */
   async stop(): Promise<void> {
-    this.#guests.cutOff();
-    const ends = await Promise.allSettled([this.#listener?.close(), Promise.try(() => this.#guests.close())]);
+    this.guestRoom.cutOff();
+    const ends = await Promise.allSettled([this.#listener?.close(), Promise.try(() => this.guestRoom.close())]);
     for (const end of ends) if (end.status === 'rejected') throw end.reason;
     this.#forgetFailures();
   }
 
   #fail(): void {
-    this.#guests.cutOff();
+    this.guestRoom.cutOff();
     if (this.#hasFailed) return;
     this.#hasFailed = true;
     this.#onFailure();

@@ -10,7 +10,8 @@ export interface ServiceQuestion {
   readonly redirects: { readonly most: number; approve(address: URL, status: number): boolean } | null;
 }
 
-export type ServiceFailure = 'cancelled' | 'too-long' | 'unreachable' | 'redirect' | 'type' | 'length' | 'text';
+export type ServiceFailure =
+  'cancelled' | 'too-long' | 'unreachable' | 'redirect' | 'status' | 'type' | 'length' | 'text';
 
 export class ServiceError extends Error {
   override readonly name = 'ServiceError';

@@ -1,12 +1,13 @@
 import { createPublicKey } from 'node:crypto';
 import { join } from 'node:path';
+import type { ProvenContent } from '../machine/download-proven-file.ts';
 import { readSmallFileNow } from '../machine/read-file.ts';
 import { errorCode, reasonOf } from '../shared/failure.ts';
 import { type ReadField, readFields } from '../shared/read-fields.ts';
 import { hasOnlyKeys, isRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { shortString } from '../shared/short-string.ts';
-import type { YtDlpContent, YtDlpReleases } from './programs/pinned-yt-dlp.ts';
+import type { YtDlpReleases } from './programs/pinned-yt-dlp.ts';
 
 const MAX_FILE_BYTES = 64 * 1024;
 
@@ -29,7 +30,7 @@ const signingKey: ReadField<string> = (value) => {
 };
 
 function namedContent([name, value]: readonly [string, unknown]) {
-  const content = readFields<YtDlpContent>(value, {
+  const content = readFields<ProvenContent>(value, {
     bytes: (bytes) => (typeof bytes === 'number' && Number.isSafeInteger(bytes) && bytes > 0 ? bytes : undefined),
     sha256: (digest) => (typeof digest === 'string' && /^[\da-f]{64}$/.test(digest) ? digest : undefined),
   });

@@ -1,7 +1,6 @@
-import { createHash } from 'node:crypto';
-import { lstat, open, rename, rm } from 'node:fs/promises';
+import { chmod, lstat, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { askService } from '../../machine/ask-service.ts';
+import { downloadProvenFile } from '../../machine/download-proven-file.ts';
 import { identityOf, sameIdentity } from '../../machine/file-identity.ts';
 import { makeOwnFolder, removeLeftFolders } from '../../machine/own-folder.ts';
 import { isOwn } from '../../machine/private-file.ts';
@@ -98,35 +97,22 @@ export class ManagedYtDlp {
     }
   }
 
-  async #download(path: string, { address, assetOrigins, bytes, sha256 }: PinnedYtDlp): Promise<void> {
+  async #download(path: string, build: PinnedYtDlp): Promise<void> {
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(), this.#options.longestSilenceMs);
     try {
-      await using file = await open(path, 'wx', 0o600);
-      await using reply = await askService({
-        address,
-        method: 'GET',
-        headers: { accept: 'application/octet-stream', 'accept-encoding': 'identity' },
-        body: null,
+      const isRight = await downloadProvenFile(path, build, {
+        address: build.address,
         longestMs: LONGEST_DOWNLOAD_MS,
         signal: AbortSignal.any([silence.signal, this.#quitting.signal]),
         redirects: {
           most: 1,
-          approve: ({ origin }, status) => (status === 302 || status === 307) && assetOrigins.includes(origin),
+          approve: ({ origin }, status) => (status === 302 || status === 307) && build.assetOrigins.includes(origin),
         },
+        onPart: () => timer.refresh(),
       });
-      if (reply.status < 200 || reply.status > 299) throw new Error(`The release service answers ${reply.status}.`);
-      const hash = createHash('sha256');
-      let received = 0;
-      await reply.read({ types: null, largest: bytes }, async (part) => {
-        timer.refresh();
-        received += part.length;
-        hash.update(part);
-        await file.writeFile(part);
-      });
-      if (received !== bytes || hash.digest('hex') !== sha256) throw new Error('This is another build.');
-      await file.sync();
-      if (process.platform !== 'win32') await file.chmod(0o700);
+      if (!isRight) throw new Error('This is another build.');
+      if (process.platform !== 'win32') await chmod(path, 0o700);
     } finally {
       clearTimeout(timer);
     }

@@ -1,3 +1,4 @@
+import type { ProvenContent } from '../../machine/download-proven-file.ts';
 import type { YtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 
 /** Where the builds of yt-dlp come from, and what proves that one is right. */
@@ -7,16 +8,10 @@ export interface YtDlpReleases {
   /** Where it may send us for the files themselves. */
   readonly assetOrigins: readonly string[];
   /** By the name of the file that we keep it in, such as "stable-2026.11.23-yt-dlp_linux". A build that isn't named here is never fetched. */
-  readonly builds: Readonly<Record<string, YtDlpContent>>;
+  readonly builds: Readonly<Record<string, ProvenContent>>;
 }
 
-export interface YtDlpContent {
-  readonly bytes: number;
-  /** In lower-case hexadecimal digits. */
-  readonly sha256: string;
-}
-
-export interface PinnedYtDlp extends YtDlpContent {
+export interface PinnedYtDlp extends ProvenContent {
   readonly version: string;
   readonly address: string;
   /** Where the address may lead. */

@@ -328,6 +328,7 @@ test('whoever has the link sees the singer screen, until no pictures come any mo
   frame = Buffer.alloc(262_145);
   await vi.waitUntil(() => !client.screenSharing, { timeout: 10_000 });
   expect(news.at(-1)).toContain('Internet screen stopped because its connection or capture was lost.');
+  await vi.waitUntil(async () => (await watch())[0] === null);
 
   frame = Buffer.from([0xff, 0xd8, 0xff, 2]);
   await client.startScreen();

@@ -84,7 +84,10 @@ export class ScreenSharing {
         if (!share.ending.signal.aborted && !(error instanceof RelayFailure)) reportFault(error);
       })
       .finally(() => {
-        if (this.#end(share)) this.#options.lost();
+        if (!this.#end(share)) return;
+        this.#options.lost();
+        // Viewers would keep the last picture.
+        tellOfEnd(share).catch(() => {});
       });
   }
 
@@ -93,9 +96,7 @@ export class ScreenSharing {
     const share = this.#share;
     if (!share) return;
     this.#end(share);
-    if (!share.room.opened) return;
-    const stop = () => tell(share, { action: 'stop' }, STOP_MS, null);
-    await stop().catch(stop);
+    await tellOfEnd(share);
   }
 
   async #show(share: Share): Promise<void> {
@@ -134,6 +135,12 @@ export class ScreenSharing {
     }
     throw new RelayFailure(false, 0);
   }
+}
+
+async function tellOfEnd(share: Share): Promise<void> {
+  if (!share.room.opened) return;
+  const stop = () => tell(share, { action: 'stop' }, STOP_MS, null);
+  await stop().catch(stop);
 }
 
 function tell(

@@ -75,6 +75,14 @@ test('the code follows the room until the host types one, and a refused one is n
   expect(await code()).toBe('taken');
 });
 
+test('the line tells what came last, of the room or of a press', async () => {
+  await button('Start Session').click();
+  await button('Copy Link').click();
+  await expect.poll(condition).toBe('Singer link copied.');
+  await become({ state: 'reconnecting', joinUrl: null, message: 'Connection lost.' });
+  await expect.poll(condition).toBe('Connection lost.');
+});
+
 test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {
   const place = () => page.$eval(`${ROOM} footer button`, (end) => end.getBoundingClientRect().top);
   await become({ state: 'starting', message: 'Starting your internet session…' });

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Icon } from '../../components/icon.tsx';
@@ -11,12 +12,17 @@ interface RoomConditionProps {
   readonly action: RoomAction;
 }
 
-/** One line says how the room is, or what came of the host's last press. */
+/** One line says how the room is, or what came of the host's press: whichever is newer. */
 export function RoomCondition({ status, isUnavailable, action }: RoomConditionProps) {
   const ownText =
     status?.message ?? (isUnavailable ? 'Internet session status is unavailable.' : 'Loading internet session…');
+  const outcome = action.message;
+  const [told, setTold] = useState({ ownText, outcome, tellsOutcome: outcome !== '' });
+  if (told.outcome !== outcome) setTold({ ownText, outcome, tellsOutcome: outcome !== '' });
+  else if (told.ownText !== ownText) setTold({ ownText, outcome, tellsOutcome: false });
+
   const state = status?.state ?? (isUnavailable ? 'failed' : 'starting');
-  const hasFailed = action.message ? action.hasFailed || state === 'failed' : state === 'failed';
+  const hasFailed = state === 'failed' || (told.tellsOutcome && action.hasFailed);
   const isAway = !hasFailed && state === 'reconnecting';
   return (
     <p className={classNames(styles.condition, hasFailed && styles.failed, isAway && styles.away)} role="status">
@@ -29,7 +35,7 @@ export function RoomCondition({ status, isUnavailable, action }: RoomConditionPr
           <Spinner />
         )}
       </span>
-      <span>{action.message || ownText}</span>
+      <span>{told.tellsOutcome ? outcome : ownText}</span>
     </p>
   );
 }

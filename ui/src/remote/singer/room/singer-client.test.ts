@@ -144,6 +144,15 @@ test('a join that the show overtook begins anew by itself, ten times', async () 
   expect(sentTo('join').at(-1)).toMatchObject({ name: 'Mo', expectedRevision: revision });
 });
 
+test('a photo that is ready while a song is being asked for goes after it', async () => {
+  await joined();
+  const request = client.request('version-3');
+  const photo = client.sendPhoto('data:image/jpeg;base64,AAAA');
+  await settle(Promise.all([request, photo]));
+  expect(sent.map(([operation]) => operation)).toEqual(['request', 'snapshot', 'photo', 'snapshot']);
+  expect(view().message).toBe('Photo sent to the host.');
+});
+
 test('the guest is in although the show could not be loaded', async () => {
   answers.snapshot = [LOST];
   await settle(client.join('Mo'));

@@ -41,7 +41,8 @@ export class SingerClient {
   /** Its answer was lost: the room may have let the guest in. */
   #joining: JoinAttempt | null = null;
   #pending: PendingCommand | null = null;
-  #refresh: Promise<void> | null = null;
+  #refresh: Promise<unknown> | null = null;
+  #work: Promise<void> | null = null;
 
   constructor(transport: GuestTransport, invitation: string) {
     this.#ask = transport;
@@ -165,7 +166,9 @@ export class SingerClient {
   }
 
   async sendPhoto(dataUrl: string): Promise<void> {
-    if (this.view.current.snapshot?.photoEnabled) await this.#want({ operation: 'photo', content: { dataUrl } });
+    if (!this.view.current.snapshot?.photoEnabled) return;
+    // While it was being prepared, the guest has perhaps asked for a song.
+    while (!(await this.#want({ operation: 'photo', content: { dataUrl } }))) await this.#work;
   }
 
   async requestMissing(typedTitle: string, typedArtist: string): Promise<void> {
@@ -202,8 +205,8 @@ export class SingerClient {
     });
   }
 
-  async #want(wish: GuestWish): Promise<void> {
-    await this.#alone(async () => {
+  #want(wish: GuestWish): Promise<boolean> {
+    return this.#alone(async () => {
       const { snapshot } = this.view.current;
       if (snapshot && !this.#pending) await this.#send(commandFor(wish, snapshot, randomGuestSecret()));
     });
@@ -254,16 +257,20 @@ export class SingerClient {
     }
   }
 
-  /** One thing at a time. What is pressed while the page looks for news by itself only waits for that. */
-  async #alone(work: () => Promise<void>): Promise<void> {
+  /**
+   * One thing at a time. What is pressed while the page looks for news by itself only waits for that. False: something else
+   * is being done.
+   */
+  async #alone(work: () => Promise<void>): Promise<boolean> {
     await this.#refresh;
-    if (this.view.current.busy) return;
+    if (this.view.current.busy) return false;
     this.view.change({ busy: true });
-    try {
-      await work();
-    } finally {
+    this.#work = work().finally(() => {
+      this.#work = null;
       this.view.change({ busy: false });
-    }
+    });
+    await this.#work;
+    return true;
   }
 
   #say(message: string): void {

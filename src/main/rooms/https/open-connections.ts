@@ -18,7 +18,7 @@ export class OpenConnections {
   }
 
   add(socket: Socket): void {
-    if (this.#connections.size >= this.#most && !this.#makeRoom()) return void socket.destroy();
+    if (this.#connections.size >= this.#most) this.#makeRoom();
     const place = placeOf(socket);
     const connection = { address: socket.remoteAddress ?? '', socket, requests: 0 };
     this.#connections.set(place, connection);
@@ -37,18 +37,15 @@ export class OpenConnections {
     };
   }
 
-  #makeRoom(): boolean {
-    const held = new Map<string, number>();
-    for (const { address } of this.#connections.values()) held.set(address, (held.get(address) ?? 0) + 1);
-    let found: [place: string, connection: Connection, held: number] | null = null;
-    for (const [place, connection] of this.#connections) {
-      const count = held.get(connection.address) ?? 0;
-      if (connection.requests === 0 && count > (found?.[2] ?? 0)) found = [place, connection, count];
-    }
-    if (!found) return false;
-    this.#connections.delete(found[0]);
-    found[1].socket.destroy();
-    return true;
+  /** Who lets all of his connections wait, or reads his answers a byte at a time, can't keep the others out. */
+  #makeRoom(): void {
+    const held = [...Map.groupBy(this.#connections, ([, { address }]) => address).values()];
+    const most = held.reduce((one, other) => (other.length > one.length ? other : one));
+    const found = most.find(([, { requests }]) => requests === 0) ?? most[0];
+    if (!found) return;
+    const [place, { socket }] = found;
+    this.#connections.delete(place);
+    socket.destroy();
   }
 }
 

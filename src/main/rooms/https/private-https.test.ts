@@ -112,6 +112,19 @@ test('a full room takes the place of whoever holds most, but lets him have his a
   expect([quiet.closed, newest.closed]).toEqual([false, false]);
 });
 
+test('a full room is open to others also when one phone lets all of its connections wait', async () => {
+  const origin = await start({ limits: { ...LIMITS, connections: 4 } }, () => new Promise(() => {}));
+  const quiet = await connectTo(origin, '127.0.0.2');
+  const head = `POST /api/v1/snapshot HTTP/1.1\r\nHost: ${new URL(origin).host}\r\nOrigin: ${origin}\r\n`;
+  for (let count = 0; count < 3; count += 1) {
+    const greedy = await connectTo(origin, '127.0.0.3');
+    greedy.write(`${head}Content-Type: application/json\r\nContent-Length: 9\r\n\r\n`);
+  }
+  await wait(100);
+  expect((await page(origin)).status).toBe(200);
+  expect(quiet.closed).toBe(false);
+});
+
 test('time runs while a request arrives, not while the host works on it', async () => {
   const slow = async () => {
     await wait(1_500);

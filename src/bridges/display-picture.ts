@@ -4,6 +4,8 @@ export interface PictureRequest {
   readonly width: number;
   readonly height: number;
   readonly quality: number;
+  /** Also of a page that stands still. */
+  readonly always: boolean;
 }
 
 export type PictureResult =

@@ -48,7 +48,13 @@ test.each([
       Object.assign(animation, { playbackRate: 1e-6, currentTime: 12_000 });
   });
 
-  const request: PictureRequest = { id: 'one', width: 1600, height: 1000, quality: 80 };
+  const request: PictureRequest = {
+    id: 'one',
+    width: 1600,
+    height: 1000,
+    quality: 80,
+    always: state.playback !== null,
+  };
   await page.evaluate((wanted) => standIn.listeners.onPicture?.(wanted), request);
   await page.waitForFunction(() => standIn.sent.some(([member]) => member === 'pictureResult'));
   const [, result] = (await told()).find(([member]) => member === 'pictureResult') ?? [];

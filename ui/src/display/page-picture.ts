@@ -8,9 +8,9 @@ const canvas = new OffscreenCanvas(1, 1);
  * Pictures what the singers see while something moves: the browser's own pictures take several times as long, and would
  * cost a video half its frames.
  */
-export async function picturePage({ id, width, height, quality }: PictureRequest): Promise<PictureResult> {
+export async function picturePage({ id, width, height, quality, always }: PictureRequest): Promise<PictureResult> {
   try {
-    if (standsStill()) return { id, ok: true, jpeg: null };
+    if (!always && standsStill()) return { id, ok: true, jpeg: null };
     const scale = Math.min(devicePixelRatio, width / innerWidth, height / innerHeight);
     fitCanvas(Math.round(innerWidth * scale), Math.round(innerHeight * scale));
     const context = canvas.getContext('2d', { alpha: false });
@@ -28,7 +28,6 @@ export async function picturePage({ id, width, height, quality }: PictureRequest
 /** Also the full queue, in which things move for seconds only: it is more than `drawElement` can draw. */
 function standsStill(): boolean {
   const { mode } = document.body.dataset;
-  if (mode === 'song') return false;
   return mode === 'queue' || document.getAnimations().every(({ playState }) => playState !== 'running');
 }
 

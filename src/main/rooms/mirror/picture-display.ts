@@ -1,9 +1,10 @@
 import { displayBridge } from '../../../bridges/display-bridge.ts';
-import type { PageWatch } from '../../../platform/platform.ts';
+import type { AppWindow, PageWatch } from '../../../platform/platform.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { jpegDimensions } from '../../audience/jpeg-dimensions.ts';
 import { DisplayAnswers } from '../../displays/display-answers.ts';
 import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
 import type { SingerScreenPicture } from './frame-hub.ts';
 
 const PATIENCE_MS = 5_000;
@@ -25,35 +26,41 @@ export interface DisplayPictures {
  * One that moves makes the picture itself: the browser's own would take several times as long, and a video half its
  * frames.
  */
-export function createDisplayPictures(running: Running): DisplayPictures {
+export function createDisplayPictures(running: Running, services: Uses<'underWay'>): DisplayPictures {
   const answers = new DisplayAnswers(PATIENCE_MS);
   let watch: PageWatch | null = null;
   const rest = () => {
     watch?.end();
     watch = null;
   };
-  const askPage = async () => {
+  /** Also of a song that is about to begin: its first frames would be the ones that are lost. */
+  const hasSong = () => running.state.playback !== null || services.underWay.has('playbackTransition');
+  const askPage = async (always: boolean) => {
     const { ok, jpeg } = await answers.ask(
-      (id) => running.tellSingerDisplay(displayBridge.onPicture, { id, ...WANTED }),
+      (id) => running.tellSingerDisplay(displayBridge.onPicture, { id, ...WANTED, always }),
       'The singer display gave no picture.',
     );
     if (!ok) throw new Refusal('The singer display could make no picture.');
     return typeof jpeg === 'string' ? Buffer.from(jpeg, 'base64') : null;
+  };
+  const pictureOf = async (singerDisplay: AppWindow) => {
+    if (hasSong()) rest();
+    const drawn = await askPage(hasSong());
+    if (drawn) {
+      rest();
+      return drawn;
+    }
+    if (hasSong()) return askPage(true);
+    watch ??= singerDisplay.watch(WANTED);
+    return Buffer.from(await watch.picture());
   };
   return {
     async take() {
       const { singerDisplay } = running;
       const isCurrent = () => singerDisplay === running.singerDisplay && running.displayReady;
       if (!singerDisplay || !isCurrent()) return null;
-      let jpeg = await askPage();
-      if (!isCurrent()) return null;
-      if (jpeg) {
-        rest();
-      } else {
-        watch ??= singerDisplay.watch(WANTED);
-        jpeg = Buffer.from(await watch.picture());
-        if (!isCurrent()) return null;
-      }
+      const jpeg = await pictureOf(singerDisplay);
+      if (!jpeg || !isCurrent()) return null;
       const size = jpegDimensions(jpeg);
       return size && { jpeg, ...size };
     },

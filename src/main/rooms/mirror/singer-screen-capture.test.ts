@@ -24,11 +24,12 @@ beforeEach(() => {
   hub.subscribe((frame) => published.push(frame?.jpeg[2]));
   capture = new SingerScreenCapture(hub, {
     hasDemand: () => isWatched,
-    capture() {
-      isResting = false;
+    async capture() {
       const one = Promise.withResolvers<SingerScreenPicture | null>();
       taken.push(one);
-      return one.promise;
+      const picture = await one.promise;
+      isResting = false;
+      return picture;
     },
     rest() {
       isResting = true;

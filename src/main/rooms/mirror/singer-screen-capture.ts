@@ -83,7 +83,11 @@ export class SingerScreenCapture {
       if (isCurrent()) this.#clear();
     } finally {
       this.#inFlight = false;
-      if (this.#running && !isCurrent()) this.#schedule(0);
+      if (!isCurrent()) {
+        // What it began in the meantime goes on for nobody.
+        this.#options.rest();
+        if (this.#running) this.#schedule(0);
+      }
     }
   }
 

@@ -39,9 +39,9 @@ export interface SingerScreens {
   shutdown(): Promise<void>;
 }
 
-export function createSingerScreens(running: Running, services: Uses<'internetRoom'>): SingerScreens {
+export function createSingerScreens(running: Running, services: Uses<'internetRoom' | 'underWay'>): SingerScreens {
   const hub = new SingerScreenFrameHub();
-  const pictures = createDisplayPictures(running);
+  const pictures = createDisplayPictures(running, services);
   const server = new SingerScreenServer(hub, {
     maxViewers: MOST_VIEWERS,
     slowClientMs: SLOW_CLIENT_MS,

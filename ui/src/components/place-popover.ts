@@ -50,3 +50,15 @@ export function positionPopover(anchor: Element, popup: HTMLElement, wish: Popov
     ...(top === null ? { bottom: `${bottom}px` } : { top: `${top}px` }),
   });
 }
+
+/** Also when something scrolls or the window changes, until the function that it gives is called. */
+export function keepPopoverPlaced(anchor: Element, popup: HTMLElement, wish: PopoverWish): () => void {
+  const place = () => positionPopover(anchor, popup, wish);
+  place();
+  addEventListener('resize', place);
+  addEventListener('scroll', place, true);
+  return () => {
+    removeEventListener('resize', place);
+    removeEventListener('scroll', place, true);
+  };
+}

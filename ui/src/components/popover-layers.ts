@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { positionPopover } from './place-popover.ts';
+import { keepPopoverPlaced } from './place-popover.ts';
 
 const LEAVING_MS = 150;
 
@@ -41,20 +41,15 @@ export function usePopoverLayers(enabled: boolean): PopoverLayers {
     const popup = enabled && active && document.getElementById(active.id);
     if (!popup) return;
     const { anchor, kind, last } = active;
-    const place = () =>
-      positionPopover(anchor, popup, {
-        width: kind === 'menu' ? 228 : 255,
-        align: kind === 'menu' ? 'end' : 'center',
-        preferAbove: false,
-      });
-    place();
+    const stopPlacing = keepPopoverPlaced(anchor, popup, {
+      width: kind === 'menu' ? 228 : 255,
+      align: kind === 'menu' ? 'end' : 'center',
+      preferAbove: false,
+    });
     popup.showPopover();
     if (kind === 'menu') [...popup.querySelectorAll<HTMLElement>('button:enabled')].at(last ? -1 : 0)?.focus();
-    addEventListener('resize', place);
-    addEventListener('scroll', place, true);
     return () => {
-      removeEventListener('resize', place);
-      removeEventListener('scroll', place, true);
+      stopPlacing();
       if (popup.isConnected) popup.hidePopover();
     };
   }, [enabled, active]);

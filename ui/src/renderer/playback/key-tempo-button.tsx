@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { AdjustmentState, TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
 import type { AdjustmentKind } from '../../../../src/shared/track-adjustments.ts';
 import { Button, IconButton } from '../../components/button.tsx';
 import { InfoTip } from '../../components/info-tip.tsx';
-import { positionPopover } from '../../components/place-popover.ts';
+import { keepPopoverPlaced } from '../../components/place-popover.ts';
 import { usePopoverLayers } from '../../components/popover-layers.ts';
 import { useHostState } from '../host.ts';
 import { AdjustmentRow } from './adjustment-row.tsx';
@@ -35,15 +35,9 @@ export function KeyTempoButton() {
     current.hidePopover();
     if (hadFocus) trigger.current?.focus();
   }, [generation]);
-  useEffect(() => {
-    if (!isOpen) return;
-    const place = () => trigger.current && popup.current && placeAbove(trigger.current, popup.current);
-    addEventListener('resize', place);
-    addEventListener('scroll', place, true);
-    return () => {
-      removeEventListener('resize', place);
-      removeEventListener('scroll', place, true);
-    };
+  useLayoutEffect(() => {
+    if (!isOpen || !trigger.current || !popup.current) return;
+    return keepPopoverPlaced(trigger.current, popup.current, { width: 360, align: 'end', preferAbove: true });
   }, [isOpen]);
 
   const keyDown = (event: KeyboardEvent) => {
@@ -71,10 +65,8 @@ export function KeyTempoButton() {
         className={styles.popup}
         onKeyDown={keyDown}
         onBeforeToggle={({ target, currentTarget, newState }) => {
-          if (target !== currentTarget || newState !== 'open' || !trigger.current) return;
-          placeAbove(trigger.current, currentTarget);
-          // What it holds has to stand there when it is seen.
-          flushSync(() => setOpen(true));
+          // It has to stand in its place, with all that it holds, when it is seen.
+          if (target === currentTarget && newState === 'open') flushSync(() => setOpen(true));
         }}
         onToggle={({ target, currentTarget, newState }) => {
           if (target !== currentTarget) return;
@@ -113,10 +105,6 @@ export function KeyTempoButton() {
       </div>
     </>
   );
-}
-
-function placeAbove(trigger: HTMLElement, popup: HTMLElement): void {
-  positionPopover(trigger, popup, { width: 360, align: 'end', preferAbove: true });
 }
 
 function songText({ trackTitle, artist, singer }: TrackAdjustmentSnapshot): string {

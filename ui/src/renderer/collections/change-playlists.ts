@@ -4,8 +4,6 @@ import { type Host, useHost, useHostState } from '../host.ts';
 import { failureText } from '../shell/action-runner.ts';
 import { isBusy } from '../shell/host-state.ts';
 
-export const MAX_PLAYLIST_NAME = 100;
-
 /** False: it was refused, and the host has been told why. */
 export async function changePlaylists({ bridge, state, notices }: Host, action: PlaylistAction): Promise<boolean> {
   try {

@@ -2,15 +2,16 @@ import { type KeyboardEvent, type SubmitEvent, useLayoutEffect, useMemo, useRef,
 import { flushSync } from 'react-dom';
 import type { ImportedPlaylist } from '../../../../src/domain/library/collections.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
-import { Pick, TextField } from '../../components/field.tsx';
+import { Pick } from '../../components/field.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { unevenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host.ts';
 import { revealVersion } from '../library/browse-library.ts';
-import { MAX_PLAYLIST_NAME, type PlaylistChanges } from './change-playlists.ts';
+import type { PlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
 import { ENTRY_HEIGHT, Entry, EntryButton, EntryList } from './entry-list.tsx';
+import { PlaylistNameField } from './playlist-fields.tsx';
 import { importedSongs, songsOf } from './songs-of-playlists.ts';
 
 export interface ImportedSongsProps {
@@ -94,15 +95,13 @@ function PlaylistName({ playlist, changes, message }: Pick<ImportedSongsProps, '
           onSubmit={save}
           onKeyDown={escapeTo(changes.changing ? null : close)}
         >
-          <TextField
+          <PlaylistNameField
             autoFocus
             required
             label="Playlist name"
-            maxLength={MAX_PLAYLIST_NAME}
-            autoComplete="off"
             value={name}
             onFocus={(event) => event.target.select()}
-            onChange={(event) => setName(event.target.value)}
+            onChange={setName}
           />
           <SteadyButton type="submit" tone="primary" disabled={isOff}>
             Save name

@@ -8,10 +8,11 @@ import { SteadyButton } from '../../components/steady-button.tsx';
 import { Summary } from '../../components/summary.tsx';
 import { useHostState } from '../host.ts';
 import type { HostState } from '../shell/host-state.ts';
-import { MAX_PLAYLIST_NAME, type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
+import { type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
 import { ImportedSongs } from './imported-songs.tsx';
 import { PlaylistChoices } from './playlist-choices.tsx';
+import { PlaylistNameField } from './playlist-fields.tsx';
 import { importedSongs, songsOf } from './songs-of-playlists.ts';
 
 /** By name; the songs that belong nowhere else come last. */
@@ -132,14 +133,7 @@ function NewImportedPlaylist({ changes, onCreated }: NewImportedPlaylistProps) {
     <details className={styles.create}>
       <Summary>Create an imported playlist</Summary>
       <form noValidate onSubmit={create}>
-        <TextField
-          required
-          label="New playlist name"
-          maxLength={MAX_PLAYLIST_NAME}
-          autoComplete="off"
-          value={name}
-          onChange={(event) => setName(event.target.value)}
-        />
+        <PlaylistNameField required label="New playlist name" value={name} onChange={setName} />
         <SteadyButton type="submit" tone="primary" disabled={isOff}>
           Create playlist
         </SteadyButton>

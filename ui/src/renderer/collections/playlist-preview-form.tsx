@@ -1,13 +1,12 @@
 import { type SubmitEvent, useState } from 'react';
 import type { PreviewedSong } from '../../../../src/bridges/exports.ts';
-import { SelectField, TextField } from '../../components/field.tsx';
+import { SelectField } from '../../components/field.tsx';
 import { Pager } from '../../components/pager.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHostState } from '../host.ts';
 import { isBusy } from '../shell/host-state.ts';
-import { presentSingers } from '../show/singer-fields.tsx';
-import { MAX_PLAYLIST_NAME } from './change-playlists.ts';
 import { Entry } from './entry-list.tsx';
+import { PlaylistNameField, PlaylistSingerField, usePresentSinger } from './playlist-fields.tsx';
 import styles from './playlist-transfer.module.css';
 import { PLAYLIST_MATCH_LABELS } from './transfer-texts.ts';
 import type { PlaylistTransferActions, PlaylistTransferState, ReadyPreview } from './use-playlist-transfer.ts';
@@ -22,12 +21,11 @@ export interface PlaylistPreviewFormProps {
 /** What of a playlist file can be imported, and where to. */
 export function PlaylistPreviewForm({ preview, transfer }: PlaylistPreviewFormProps) {
   const { name: fileName, songs } = preview;
-  const singers = useHostState(presentSingers);
   const busy = useHostState(isBusy);
   const [kind, setKind] = useState<'singer' | 'kj'>('singer');
   const [wantedSingerId, setSingerId] = useState('');
   const [name, setName] = useState(fileName);
-  const singerId = singers.some(({ id }) => id === wantedSingerId) ? wantedSingerId : '';
+  const singerId = usePresentSinger(wantedSingerId);
 
   const matches = songs.filter(({ status }) => status === 'matched').length;
   const isPossible = matches > 0 || (songs.length === 0 && kind === 'singer');
@@ -58,28 +56,8 @@ export function PlaylistPreviewForm({ preview, transfer }: PlaylistPreviewFormPr
         </SelectField>
         {kind === 'singer' && (
           <>
-            <SelectField
-              required
-              label="Singer"
-              aria-label="Destination singer"
-              value={singerId}
-              onChange={(event) => setSingerId(event.target.value)}
-            >
-              <option value="">Choose a singer</option>
-              {singers.map((singer) => (
-                <option key={singer.id} value={singer.id}>
-                  {singer.name}
-                </option>
-              ))}
-            </SelectField>
-            <TextField
-              required
-              label="Playlist name"
-              maxLength={MAX_PLAYLIST_NAME}
-              autoComplete="off"
-              value={name}
-              onChange={(event) => setName(event.target.value)}
-            />
+            <PlaylistSingerField required aria-label="Destination singer" value={singerId} onChange={setSingerId} />
+            <PlaylistNameField required label="Playlist name" value={name} onChange={setName} />
           </>
         )}
         <footer>

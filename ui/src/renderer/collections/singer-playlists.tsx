@@ -1,18 +1,18 @@
 import { type SubmitEvent, useMemo } from 'react';
 import { compareTexts } from '../../../../src/domain/library/text-order.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
-import { SelectField, TextField } from '../../components/field.tsx';
+import { TextField } from '../../components/field.tsx';
 import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { Summary } from '../../components/summary.tsx';
 import { useHostState } from '../host.ts';
 import type { HostState } from '../shell/host-state.ts';
-import { presentSingers } from '../show/singer-fields.tsx';
-import { MAX_PLAYLIST_NAME, usePlaylistChanges } from './change-playlists.ts';
+import { usePlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
 import type { TabProps } from './page-state.ts';
 import { PlaylistChoices } from './playlist-choices.tsx';
+import { PlaylistNameField, PlaylistSingerField, usePresentSinger } from './playlist-fields.tsx';
 import { playlistSizes } from './songs-of-playlists.ts';
 
 /** By name. Singers who were removed from the show keep theirs. */
@@ -60,10 +60,8 @@ export function SingerPlaylists({ page, change }: TabProps) {
 }
 
 function NewPlaylist({ page, change }: TabProps) {
-  const singers = useHostState(presentSingers);
   const changes = usePlaylistChanges();
-  // He may have left the show since he was chosen.
-  const singerId = singers.some(({ id }) => id === page.newSingerId) ? page.newSingerId : '';
+  const singerId = usePresentSinger(page.newSingerId);
   const name = page.newName.trim();
   const isOff = changes.locked || singerId === '' || name === '';
   const create = async (event: SubmitEvent) => {
@@ -76,21 +74,8 @@ function NewPlaylist({ page, change }: TabProps) {
     <details className={styles.create}>
       <Summary>Create a playlist</Summary>
       <form noValidate onSubmit={create}>
-        <SelectField label="Singer" value={singerId} onChange={(event) => change({ newSingerId: event.target.value })}>
-          <option value="">Choose a singer</option>
-          {singers.map((singer) => (
-            <option key={singer.id} value={singer.id}>
-              {singer.name}
-            </option>
-          ))}
-        </SelectField>
-        <TextField
-          label="New playlist name"
-          maxLength={MAX_PLAYLIST_NAME}
-          autoComplete="off"
-          value={page.newName}
-          onChange={(event) => change({ newName: event.target.value })}
-        />
+        <PlaylistSingerField value={singerId} onChange={(newSingerId) => change({ newSingerId })} />
+        <PlaylistNameField label="New playlist name" value={page.newName} onChange={(newName) => change({ newName })} />
         <SteadyButton type="submit" tone="primary" disabled={isOff}>
           Create playlist
         </SteadyButton>

@@ -33,7 +33,7 @@ export function SingerField({ singers, singerId, disabled, onChange, children }:
       onChange={(event) => onChange(event.target.value)}
     >
       <option value="">No singer — assign later</option>
-      {singers.map(optionOf)}
+      {singers.map(singerOption)}
       {children}
     </SelectField>
   );
@@ -52,12 +52,12 @@ export function PartnerField({ singers, singerId, partnerId, disabled, onChange 
       onChange={(event) => onChange(event.target.value)}
     >
       <option value="">Choose later</option>
-      {singers.filter(({ id }) => id !== singerId).map(optionOf)}
+      {singers.filter(({ id }) => id !== singerId).map(singerOption)}
     </SelectField>
   );
 }
 
-const optionOf = ({ id, name }: Singer) => (
+export const singerOption = ({ id, name }: Singer) => (
   <option key={id} value={id}>
     {name}
   </option>

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { hostname } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { SingerScreenFrameHub } from './frame-hub.ts';
 import { isLanSingerScreenPeer } from './mirror-requests.ts';
@@ -86,6 +87,22 @@ test('a viewer gets each picture at once, with the next part’s header behind i
   await mirror.stop();
   await ended;
   expect(mirror.status()).toMatchObject({ state: 'stopped', port: null, urls: [], viewers: 0 });
+});
+
+test('a check of the network that waited for its turn doesn’t bring back what was switched off meanwhile', async () => {
+  let discovery = Promise.resolve<readonly string[]>([]);
+  const other = new SingerScreenServer(hub, {
+    maxViewers: 1,
+    slowClientMs: 3_000,
+    networkCheckMs: 20,
+    discoverAddresses: () => discovery,
+  });
+  await other.start(0);
+  discovery = wait(100, []);
+  void other.start(other.status().port ?? 0);
+  await other.stop();
+  await wait(50);
+  expect(other.status().state).toBe('stopped');
 });
 
 test('a taken port is told, and works once it is free', async () => {

@@ -104,7 +104,10 @@ export class SingerScreenServer {
     }
     clearTimeout(this.#networkCheck);
     this.#networkCheck = setTimeout(() => {
-      if (this.#port !== null) this.start(this.#port).catch(() => {});
+      // What came before it may have stopped the server, or moved it to another port.
+      this.#next(async () => {
+        if (this.#port !== null) await this.#start(this.#port);
+      }).catch(() => {});
     }, this.#options.networkCheckMs).unref();
   }
 

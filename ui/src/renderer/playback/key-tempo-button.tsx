@@ -19,6 +19,7 @@ export function KeyTempoButton() {
   const id = useId();
   const trigger = useRef<HTMLButtonElement>(null);
   const popup = useRef<HTMLDivElement>(null);
+  const closeButton = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
   const layers = usePopoverLayers(isOpen);
   const { key, tempo } = adjustments;
@@ -74,7 +75,7 @@ export function KeyTempoButton() {
             layers.hide();
             setOpen(false);
           } else if (!currentTarget.contains(document.activeElement)) {
-            currentTarget.querySelector<HTMLElement>(`.${styles.close}`)?.focus();
+            closeButton.current?.focus();
           }
         }}
       >
@@ -95,7 +96,7 @@ export function KeyTempoButton() {
                 content={songText(adjustments) || 'No current performance.'}
                 layers={layers}
               />
-              <IconButton className={styles.close} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
+              <IconButton ref={closeButton} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
             </header>
             {(['key', 'tempo'] as const).map((kind) => (
               <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />

@@ -42,6 +42,16 @@ test('by keyboard alone: pause, go on, move the song and the volume, each from w
   expect(await focused()).toBe('Global Volume');
 });
 
+test('the popup for key and tempo takes the focus, and gives it back', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.focus('[aria-label^="Key and Tempo"]');
+  await press('Enter');
+  await becomes(focused).toBe('Close Key and Tempo');
+  await press('Enter');
+  await becomes(focused).toMatch(/^Key and Tempo, /);
+});
+
 test('the song moves when the slider is let go, not before', async () => {
   const { page, load } = host;
   await load(START);

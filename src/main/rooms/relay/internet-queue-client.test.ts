@@ -139,20 +139,25 @@ test('answers that are too large for one message go in several', async () => {
   expect(answers.map(({ body }) => body)).toEqual([long, long, long]);
 });
 
-test('while the relay is away the room waits, and its guests go on afterwards', async () => {
-  await client.start({ slug: 'friday' });
-  const ask = await phone();
+test('while the relay is away the room waits; then its code is back at once, and its guests go on', async () => {
+  const patient = await startRelay({ pollMs: 18_000 });
+  trust(patient);
+  const waiting = createClient(patient);
+  await waiting.start({ slug: 'friday' });
+  const ask = await phone(patient);
   const session = await joinAs(ask);
-  await relay.die();
-  await vi.waitUntil(() => client.status().state === 'reconnecting');
-  expect(client.status()).toMatchObject({ joinUrl: null, guests: [] });
-  await relay.comeBack();
-  await vi.waitUntil(() => client.status().state === 'online', { timeout: 10_000 });
+  await patient.die();
+  await vi.waitUntil(() => waiting.status().state === 'reconnecting');
+  expect(waiting.status()).toMatchObject({ joinUrl: null, guests: [] });
+  await patient.comeBack();
+  await vi.waitUntil(() => waiting.status().state === 'online', { timeout: 10_000 });
   expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
   expect(news.slice(-2)).toEqual([
     'reconnecting: Connection lost. Reconnecting… Your requests remain saved.',
     'online: Session online. Singers can reconnect and check their saved requests.',
   ]);
+  await waiting.shutdown();
+  await patient.end();
 });
 
 test('access that ends in the middle of a session is renewed, and nobody notices', async () => {

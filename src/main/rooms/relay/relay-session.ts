@@ -11,6 +11,8 @@ import { type SendingReplies, sendReplies } from './send-replies.ts';
 
 /** The relay holds a poll for up to 25 s. */
 const POLL_MS = 30_000;
+/** A poll that isn't refused by then is being held. */
+const REFUSAL_MS = 1_000;
 const LEAST_PAUSE_MS = 100;
 const LONGEST_RETRY_PAUSE_MS = 15_000;
 
@@ -34,6 +36,7 @@ export class RelaySession {
   #guests: RelayedGuests | null = null;
   #late: RelayedReply[] = [];
   #isSendingLate = false;
+  #isAway = false;
   #retries = 0;
   #pause = new AbortController();
 
@@ -111,6 +114,7 @@ export class RelaySession {
   #tellOf(failure: unknown): void {
     if (this.isOver) return;
     if (failure instanceof RelayFailure && (failure.retryable || failure.code === 409)) {
+      this.#isAway = true;
       this.#news.reconnecting();
     } else {
       this.cutOff();
@@ -121,8 +125,9 @@ export class RelaySession {
   async #answerNextCalls(): Promise<void> {
     const { opened } = this.room;
     if (!opened || !this.#guests || opened.expiresAt <= Date.now()) throw new RelayFailure(false, 0);
-    const calls = readCalls(await this.room.ask('poll', {}, POLL_MS, this.#ending.signal), opened);
+    const calls = readCalls(await this.#poll(), opened);
     if (this.isOver) return;
+    this.#isAway = false;
     this.#news.connected();
     if (calls.length === 0) return this.#rest(Math.max(opened.pollAfterMs, LEAST_PAUSE_MS));
     let ready: RelayedReply[] | null = [];
@@ -141,6 +146,23 @@ export class RelaySession {
     this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting }).catch((error: unknown) =>
       this.#tellOf(error),
     );
+  }
+
+  async #poll(): Promise<unknown> {
+    const polled = new AbortController();
+    if (this.#isAway) this.#findAgain(AbortSignal.any([this.#ending.signal, polled.signal])).catch(() => {});
+    try {
+      return await this.room.ask('poll', {}, POLL_MS, this.#ending.signal);
+    } finally {
+      polled.abort();
+    }
+  }
+
+  /** As long as no guest asks for anything, no poll tells that the relay is back, and the room's code would stay away. */
+  async #findAgain(polling: AbortSignal): Promise<void> {
+    await wait(REFUSAL_MS, null, { signal: polling });
+    await this.room.confirm(polling);
+    if (!polling.aborted) this.#news.connected();
   }
 
   /**

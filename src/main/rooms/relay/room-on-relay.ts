@@ -44,6 +44,12 @@ export class RoomOnRelay {
     }
   }
 
+  /** Fails unless the relay still has it. Asked for the same room again, it answers at once and opens nothing. */
+  async confirm(signal: AbortSignal): Promise<void> {
+    const { generation } = await this.#askForRoom(OPEN_MS, signal);
+    if (generation !== this.#opened?.generation) throw new RelayFailure(false, 0);
+  }
+
   /** `more`: what the question has besides the room. */
   ask(action: string, more: object, longestMs: number, signal: AbortSignal | null): Promise<unknown> {
     if (!this.#opened) throw new RelayFailure(false, 0);
@@ -63,9 +69,13 @@ export class RoomOnRelay {
   }
 
   async #open(longestMs: number, signal: AbortSignal | null): Promise<void> {
-    const asked = { slug: this.#code, openId: this.#openId };
-    this.#opened = readRoom(await this.#access.ask('open', asked, longestMs, signal), this.#code, this.#relayOrigin);
+    this.#opened = await this.#askForRoom(longestMs, signal);
     this.#isUncertain = false;
+  }
+
+  async #askForRoom(longestMs: number, signal: AbortSignal | null): Promise<RelayRoom> {
+    const asked = { slug: this.#code, openId: this.#openId };
+    return readRoom(await this.#access.ask('open', asked, longestMs, signal), this.#code, this.#relayOrigin);
   }
 }
 

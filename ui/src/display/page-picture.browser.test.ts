@@ -18,6 +18,7 @@ const branding = {
   bannerExpiresAt: '',
 };
 const logo = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
+const roomQrUrl = 'https://rooms.example/join/lantern';
 const next = ['Юрій', 'Mo', 'Ines Vaara-Lindqvist'];
 const song = playing({
   status: 'paused',
@@ -27,7 +28,7 @@ const song = playing({
 
 test.each([
   ['of a song', displayState({ playback: song, next, logo, branding })],
-  ['of a banner between songs', displayState({ next, logo, branding })],
+  ['of a banner between songs', displayState({ next, logo, branding, roomQrUrl })],
   [
     'of a banner below a logo in the middle',
     displayState({ next: ['Ana'], logo, branding: { ...branding, displayLogoPosition: 'classic' } }),

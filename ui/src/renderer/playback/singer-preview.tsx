@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
 import { IconButton } from '../../components/button.tsx';
+import { Spinner } from '../../components/signs.tsx';
 import { useHost } from '../host.ts';
 import { PreviewPicture } from './preview-picture.tsx';
 import styles from './singer-preview.module.css';
@@ -34,7 +35,16 @@ export function SingerPreview() {
           onClick={() => runAction(bridge.openDisplay, null)}
         />
       </header>
-      <div className={styles.screen}>{frame ? <PreviewPicture frame={frame} /> : 'Preparing preview…'}</div>
+      <div className={styles.screen}>
+        {frame ? (
+          <PreviewPicture frame={frame} />
+        ) : (
+          <p>
+            <Spinner />
+            Preparing preview…
+          </p>
+        )}
+      </div>
     </section>
   );
 }

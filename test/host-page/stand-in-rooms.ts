@@ -29,7 +29,7 @@ const OFF: InternetRoomStatus = {
 };
 
 /**
- * A room on the internet that opens after a moment, unless its code is "taken". `pushInternetRoom` in the page makes it
+ * A room on the internet that opens after a moment, unless its code is "taken", and ends unless it is "stuck". `pushInternetRoom` in the page makes it
  * what a test wants.
  */
 export function answerInternetRoom({ answer, push }: AnsweredBridge): void {
@@ -54,6 +54,10 @@ export function answerInternetRoom({ answer, push }: AnsweredBridge): void {
   const stop = async () => {
     become({ ...OFF, state: 'stopping', slug: status.slug, message: 'Ending your internet session…' });
     await new Promise((resolve) => setTimeout(resolve, 100));
+    if (status.slug === 'stuck') {
+      become({ state: 'failed', message: 'The server could not confirm the session ended. Try End Session again.' });
+      throw new Error('Session cleanup is incomplete.');
+    }
     become({ state: 'stopped', message: 'Session ended. Internet singers no longer have access.' });
   };
   Object.assign(globalThis, { pushInternetRoom: become });

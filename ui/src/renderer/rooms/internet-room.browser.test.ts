@@ -81,6 +81,24 @@ test('the line tells what came last, of the room or of a press', async () => {
   await expect.poll(condition).toBe('Singer link copied.');
   await become({ state: 'reconnecting', joinUrl: null, message: 'Connection lost.' });
   await expect.poll(condition).toBe('Connection lost.');
+
+  await become({ slug: 'stuck' });
+  await button('End Session').click();
+  await rest();
+  expect(await condition()).toBe('The server could not confirm the session ended. Try End Session again.');
+});
+
+test('five quick presses of the button in the top bar open the room once', async () => {
+  const toggle = await page.waitForSelector('[aria-label="Toggle Dada Rorav"]');
+  for (let press = 0; press < 5; press += 1) {
+    await toggle?.click();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  }
+  await rest();
+  expect(await state()).toBe('online');
+  await toggle?.click();
+  await rest();
+  expect(await state()).toBe('stopped');
 });
 
 test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {

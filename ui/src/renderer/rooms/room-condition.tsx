@@ -22,7 +22,9 @@ export function RoomCondition({ status, isUnavailable, action }: RoomConditionPr
   else if (told.ownText !== ownText) setTold({ ownText, outcome, tellsOutcome: false });
 
   const state = status?.state ?? (isUnavailable ? 'failed' : 'starting');
-  const hasFailed = state === 'failed' || (told.tellsOutcome && action.hasFailed);
+  // Of a room that failed, only the room itself says what the host can do.
+  const tellsOutcome = told.tellsOutcome && state !== 'failed';
+  const hasFailed = state === 'failed' || (tellsOutcome && action.hasFailed);
   const isAway = !hasFailed && state === 'reconnecting';
   return (
     <p className={classNames(styles.condition, hasFailed && styles.failed, isAway && styles.away)} role="status">
@@ -35,7 +37,7 @@ export function RoomCondition({ status, isUnavailable, action }: RoomConditionPr
           <Spinner />
         )}
       </span>
-      <span>{told.tellsOutcome ? outcome : ownText}</span>
+      <span>{tellsOutcome ? outcome : ownText}</span>
     </p>
   );
 }

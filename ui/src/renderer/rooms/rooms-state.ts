@@ -15,12 +15,12 @@ export interface RoomsState {
   readonly lanRoomDraft: LanRoomDraft;
   /** What the host has opened in the view of the rooms: he comes back to show the code again. */
   readonly openRoomParts: readonly string[];
-  /** Dada Rorav is being started or ended from here, or was a moment ago. */
-  readonly isRoomToggling: boolean;
+  /** Until then a press doesn't start or end Dada Rorav: it is under way, or the host's hand hasn't rested since. */
+  readonly roomTogglesFrom: number;
 }
 
 export const INITIAL_ROOMS_STATE: RoomsState = {
   lanRoomDraft: { interfaceId: '', hostname: '', port: '8443', certificate: null, privateKey: null },
   openRoomParts: [],
-  isRoomToggling: false,
+  roomTogglesFrom: 0,
 };

@@ -1,13 +1,18 @@
 import type { Host } from '../host.ts';
 
-/** Who presses twice means one press, however quickly the room has started or ended. */
+/** Who presses again and again means one press, however quickly the room has started or ended. */
 const HAND_RESTS_MS = 500;
 
 /** Starts Dada Rorav with the room code that is known, or ends it. */
 export async function toggleLiveQueue({ bridge, state, notices, openView }: Host): Promise<void> {
-  const { relayOrigin, isRoomToggling } = state.current;
-  if (relayOrigin === null || isRoomToggling) return;
-  state.change({ isRoomToggling: true });
+  const { relayOrigin, roomTogglesFrom } = state.current;
+  if (relayOrigin === null) return;
+  const waitForRest = () => state.change({ roomTogglesFrom: performance.now() + HAND_RESTS_MS });
+  if (performance.now() < roomTogglesFrom) {
+    if (roomTogglesFrom !== Number.POSITIVE_INFINITY) waitForRest();
+    return;
+  }
+  state.change({ roomTogglesFrom: Number.POSITIVE_INFINITY });
   const { internetSessions } = bridge;
   try {
     const { state: current, suggestedSlug, slug } = await internetSessions.status();
@@ -21,6 +26,6 @@ export async function toggleLiveQueue({ bridge, state, notices, openView }: Host
     openView('remote');
     notices.show((error instanceof Error && error.message) || 'Could not change the remote room.', 'error');
   } finally {
-    setTimeout(() => state.change({ isRoomToggling: false }), HAND_RESTS_MS);
+    waitForRest();
   }
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../src/shared/record.ts';
+import { postJson } from '../ask-own-origin.ts';
 import { withRequestTimeout } from '../request-timeout.ts';
 
 const LONGEST_MS = 12_000;
@@ -20,15 +21,10 @@ export function controllerRequest(
   token: string,
 ): Promise<unknown> {
   return withRequestTimeout(async (signal) => {
-    const reply = await fetch(`/api/host/${operation}`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', ...(token !== '' && { Authorization: `Bearer ${token}` }) },
+    const reply = await postJson(`/api/host/${operation}`, {
       body: JSON.stringify(body),
-      credentials: 'omit',
-      cache: 'no-store',
-      redirect: 'error',
-      // Without any, the browser wouldn't say either where the question comes from.
-      referrerPolicy: 'strict-origin',
+      token: token || null,
+      headers: {},
       signal,
     });
     const answer: unknown = await reply.json();

@@ -33,15 +33,3 @@ export class GuestJoinConflict extends Error {
 }
 
 export const REQUEST_DEADLINE_MS = 20_000;
-
-/** To the page's own origin, without anything that the browser keeps. */
-export const ROOM_REQUEST = {
-  credentials: 'omit',
-  cache: 'no-store',
-  redirect: 'error',
-  referrerPolicy: 'strict-origin',
-} as const satisfies RequestInit;
-
-export function authorization(session: string | undefined): Readonly<Record<string, string>> {
-  return session === undefined ? {} : { Authorization: `Bearer ${session}` };
-}

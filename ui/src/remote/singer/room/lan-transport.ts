@@ -1,12 +1,7 @@
 import { isRecord } from '../../../../../src/shared/record.ts';
+import { postJson } from '../../ask-own-origin.ts';
 import { withRequestTimeout } from '../../request-timeout.ts';
-import {
-  authorization,
-  GuestJoinConflict,
-  type GuestTransport,
-  REQUEST_DEADLINE_MS,
-  ROOM_REQUEST,
-} from './guest-transport.ts';
+import { GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
 
 /** To the computer that served the page, over the venue's network. */
 export function createLanGuestTransport(origin: string): GuestTransport {
@@ -14,11 +9,10 @@ export function createLanGuestTransport(origin: string): GuestTransport {
   if (address.protocol !== 'https:' || address.origin !== origin) throw new Error('A room is reached over HTTPS only.');
   return (operation, body, session) =>
     withRequestTimeout(async (signal) => {
-      const reply = await fetch(`${origin}/api/v1/${operation}`, {
-        ...ROOM_REQUEST,
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json', ...authorization(session) },
+      const reply = await postJson(`${origin}/api/v1/${operation}`, {
         body: JSON.stringify(body),
+        token: session ?? null,
+        headers: {},
         signal,
       });
       if (operation === 'join' && reply.status === 409) {

@@ -1,9 +1,9 @@
 import { isUuid } from '../../../../../src/remote/credentials.ts';
 import { isRecord } from '../../../../../src/shared/record.ts';
 import { validateSessionSlug } from '../../../../../src/shared/session-link.ts';
+import { OWN_ORIGIN_REQUEST } from '../../ask-own-origin.ts';
 import { withRequestTimeout } from '../../request-timeout.ts';
 import { discard, readBoundedJson } from './bounded-json.ts';
-import { ROOM_REQUEST } from './guest-transport.ts';
 
 /** One opening of a host's internet room. */
 export interface RelayRoomLookup {
@@ -23,7 +23,7 @@ export function lookupRelayRoom(origin: string, code: string): Promise<RelayRoom
   return withRequestTimeout(async (signal) => {
     if (validateSessionSlug(code) !== null) throw new Error('That is no room code.');
     const reply = await fetch(`${origin}/v1/relay/lookup/${code}`, {
-      ...ROOM_REQUEST,
+      ...OWN_ORIGIN_REQUEST,
       referrerPolicy: 'no-referrer',
       signal,
     });

@@ -2,15 +2,10 @@ import { isSecret, isUuid } from '../../../../../src/remote/credentials.ts';
 import { GUEST_OPERATIONS } from '../../../../../src/remote/guest-operations.ts';
 import { hasOnlyKeys, isRecord } from '../../../../../src/shared/record.ts';
 import { validateSessionSlug } from '../../../../../src/shared/session-link.ts';
+import { postJson } from '../../ask-own-origin.ts';
 import { withRequestTimeout } from '../../request-timeout.ts';
 import { discard, readBoundedJson } from './bounded-json.ts';
-import {
-  authorization,
-  GuestJoinConflict,
-  type GuestTransport,
-  REQUEST_DEADLINE_MS,
-  ROOM_REQUEST,
-} from './guest-transport.ts';
+import { GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
 import { readReply } from './read-replies.ts';
 import type { RelayRoomLookup } from './relay-lookup.ts';
 
@@ -36,16 +31,10 @@ export function createRelayGuestTransport(origin: string, room: RelayRoomLookup,
     if (session !== undefined && !isSecret(session)) throw new Error('That is no session.');
     return withRequestTimeout(async (signal) => {
       const showsSources = operation === 'snapshot' || operation === 'catalog';
-      const reply = await fetch(`${address}/${operation}`, {
-        ...ROOM_REQUEST,
-        method: 'POST',
-        headers: {
-          'Content-Type': 'application/json',
-          Accept: 'application/json',
-          ...authorization(session),
-          ...(showsSources ? { 'x-qmr-guest-catalog': 'sources' } : {}),
-        },
+      const reply = await postJson(`${address}/${operation}`, {
         body,
+        token: session ?? null,
+        headers: { Accept: 'application/json', ...(showsSources && { 'x-qmr-guest-catalog': 'sources' }) },
         signal,
       });
       if (reply.ok) return readReply(operation, await readBoundedJson(reply, MOST_REPLY_BYTES), asked);

@@ -13,6 +13,11 @@ export interface TlsFile {
   readonly label: string;
 }
 
+export interface TlsPaths {
+  readonly certificate: string;
+  readonly privateKey: string;
+}
+
 /** Null: the host chose none, or is gone. The file isn't read yet. */
 export async function chooseTlsFile(
   running: Running,
@@ -30,8 +35,25 @@ export async function chooseTlsFile(
   return { path, label };
 }
 
-/** The whole of a certificate or key. Wipe it as soon as it was used. */
-export async function readSelected(path: string): Promise<Buffer> {
+/** Reads both files for `use` alone: when that has ended, nothing of them is left in memory. */
+export async function withTlsFiles<Result>(
+  { certificate, privateKey }: TlsPaths,
+  use: (content: { readonly cert: Buffer; readonly key: Buffer }) => Promise<Result>,
+): Promise<Result> {
+  const secrets: Buffer[] = [];
+  const read = async (path: string) => {
+    const bytes = await readSelected(path);
+    secrets.push(bytes);
+    return bytes;
+  };
+  try {
+    return await use({ cert: await read(certificate), key: await read(privateKey) });
+  } finally {
+    for (const secret of secrets) secret.fill(0);
+  }
+}
+
+async function readSelected(path: string): Promise<Buffer> {
   await using file = await open(path);
   const found = await file.stat();
   if (!found.isFile() || found.size < 1 || found.size > LARGEST) {

@@ -8,7 +8,7 @@ import type { Uses } from '../../services.ts';
 import { type PrivateHttps, startPrivateHttps } from '../https/private-https.ts';
 import { verifyHost, verifyTrust } from '../https-proofs.ts';
 import { interfaceReader } from '../lan/offered-interfaces.ts';
-import { chooseTlsFile, readSelected, type TlsFile } from '../tls-files.ts';
+import { chooseTlsFile, type TlsFile, type TlsPaths, withTlsFiles } from '../tls-files.ts';
 import { canBeControlled, createControlledShow } from './controlled-show.ts';
 import type { ControllerCall } from './controller-requests.ts';
 import { ControllerSessions } from './controller-sessions.ts';
@@ -144,49 +144,40 @@ export class RemoteHostController {
   /** Proves first that browsers will find the page, and behind it that they will trust it. */
   async #listen(
     { address, hostname, port }: HostControllerStart,
-    files: Readonly<Record<FileKind, string>>,
+    files: TlsPaths,
     signal: AbortSignal,
   ): Promise<PrivateHttps> {
-    const secrets: Buffer[] = [];
-    const read = async (path: string) => {
-      const bytes = await readSelected(path);
-      secrets.push(bytes);
-      signal.throwIfAborted();
-      return bytes;
-    };
     let listener: PrivateHttps | null = null;
     try {
       await verifyHost(hostname, address, signal);
-      const cert = await read(files.certificate);
-      const key = await read(files.privateKey);
-      if (!this.#interfaces().includes(address)) throw new Refusal('The selected interface is no longer available.');
-      const folder = join(this.#running.application.facts.applicationFolder, 'build/remote-pages');
-      listener = await startPrivateHttps<ControllerCall>(
-        {
-          address,
-          hostname,
-          port,
-          cert,
-          key,
-          limits: { requestsPerMinute: 120, connections: 64, timeoutMs: 10_000 },
-          page: { folder, entry: 'remote/controller/index.html', path: '/host' },
-          onError: (cause) => {
-            this.#running.reportFault(cause);
-            if (!signal.aborted) this.stop().catch(this.#running.reportFault);
+      listener = await withTlsFiles(files, async (tls) => {
+        signal.throwIfAborted();
+        if (!this.#interfaces().includes(address)) throw new Refusal('The selected interface is no longer available.');
+        const folder = join(this.#running.application.facts.applicationFolder, 'build/remote-pages');
+        return startPrivateHttps<ControllerCall>(
+          {
+            address,
+            hostname,
+            port,
+            ...tls,
+            limits: { requestsPerMinute: 120, connections: 64, timeoutMs: 10_000 },
+            page: { folder, entry: 'remote/controller/index.html', path: '/host' },
+            onError: (cause) => {
+              this.#running.reportFault(cause);
+              if (!signal.aborted) this.stop().catch(this.#running.reportFault);
+            },
           },
-        },
-        {
-          api: new URL('./controller-requests.ts', import.meta.url),
-          answer: (call) => this.#sessions.answer(call),
-        },
-      );
+          {
+            api: new URL('./controller-requests.ts', import.meta.url),
+            answer: (call) => this.#sessions.answer(call),
+          },
+        );
+      });
       await verifyTrust({ hostname, address, port }, 'host', signal);
       return listener;
     } catch (error) {
       await listener?.close();
       throw error;
-    } finally {
-      for (const secret of secrets) secret.fill(0);
     }
   }
 

@@ -5,11 +5,11 @@ import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import type { GuestRoom } from '../guests/guest-room.ts';
 import { verifyHost, verifyTrust } from '../https-proofs.ts';
-import { chooseTlsFile, readSelected, type TlsFile } from '../tls-files.ts';
+import { chooseTlsFile, type TlsFile, type TlsPaths, withTlsFiles } from '../tls-files.ts';
 import { interfaceReader, type OfferedInterface } from './offered-interfaces.ts';
 import { ServedRoom } from './served-room.ts';
 
-export type TlsFileKind = 'certificate' | 'privateKey';
+export type TlsFileKind = keyof TlsPaths;
 
 /** What the room in the local network needs of this computer. */
 export interface LanHostProvider {
@@ -25,8 +25,7 @@ export interface LanRoomOpenOptions {
   readonly network: OfferedInterface;
   readonly hostname: string;
   readonly port: number;
-  /** The paths of the files. */
-  readonly files: Readonly<Record<TlsFileKind, string>>;
+  readonly files: TlsPaths;
   /** Gives up. */
   readonly signal: AbortSignal;
   onGuestsChanged(): void;
@@ -71,21 +70,11 @@ export function createLanHostProvider(running: Running, services: Uses<'remoteAu
         throw new Refusal('The selected interface is no longer available.');
       }
     };
-    const secrets: Buffer[] = [];
-    const read = async (path: string) => {
-      const bytes = await readSelected(path);
-      secrets.push(bytes);
-      return bytes;
-    };
-    try {
-      await verifyHost(hostname, address, signal);
-      const cert = await read(files.certificate);
-      const key = await read(files.privateKey);
+    await verifyHost(hostname, address, signal);
+    await withTlsFiles(files, async (tls) => {
       checkStands();
-      await room.listen({ address, hostname, port, cert, key, pagesFolder });
-    } finally {
-      for (const secret of secrets) secret.fill(0);
-    }
+      await room.listen({ address, hostname, port, ...tls, pagesFolder });
+    });
     await verifyTrust({ hostname, address, port }, 'strangers', signal);
     await verifyHost(hostname, address, signal);
     checkStands();

@@ -160,7 +160,7 @@ test('while the relay is away the room waits; then its code is back at once, and
   await patient.end();
 });
 
-test('access that ends in the middle of a session is renewed, and nobody notices', async () => {
+test('access that ends in the middle of a session is renewed unseen, or later when the relay can’t just now', async () => {
   const strict = await startRelay({ grantMs: 700, pollMs: 300 });
   trust(strict);
   const lasting = createClient(strict);
@@ -170,10 +170,14 @@ test('access that ends in the middle of a session is renewed, and nobody notices
     await wait(500);
     expect(await ask('admission', {})).toMatchObject({ status: 200 });
   }
+  expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
+
+  await strict.trouble('/v1/mobile/hosts', { answer: { ...SORRY, status: 200 }, times: 1 });
+  await vi.waitUntil(() => lasting.status().state === 'reconnecting', { timeout: 5_000 });
+  await vi.waitUntil(() => lasting.status().state === 'online', { timeout: 5_000 });
   await wait(1000);
   await lasting.stop();
   expect(await ask('admission', {})).toMatchObject({ status: 410 });
-  expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
   await strict.end();
 });
 
@@ -297,6 +301,17 @@ test('a connection file that the host chooses counts more than what the relay gi
   await client.stop();
   chmodSync(trial.running.profileFolder, 0o770);
   await expect(client.importConnection(chosen)).rejects.toThrow('Could not install the connection file.');
+});
+
+test('a host whose connection file has lost its right can end the room, and choose another file', async () => {
+  writeFileSync(inProfile(CONNECTION_FILE), JSON.stringify({ baseUrl: relay.origin, ownerToken: OWNER_TOKEN }), {
+    mode: 0o600,
+  });
+  await client.start({ slug: 'lost-right' });
+  await relay.trouble('/v1/relay/host/', { answer: json(401, {}) });
+  await vi.waitUntil(() => client.status().state === 'failed', { timeout: 5_000 });
+  await client.stop();
+  expect(client.status()).toMatchObject({ state: 'stopped', canImportConnection: true });
 });
 
 test('quitting waits for a slow relay no longer than it may', async () => {

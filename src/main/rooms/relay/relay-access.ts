@@ -92,12 +92,12 @@ export class RelayAccess {
     return (this.#grant?.expiresAt ?? 0) - Date.now();
   }
 
-  /** A session goes on when only this computer is to blame: it may be over in a moment. */
+  /** Only a relay that refuses ends a session: anything else may be over in a moment. */
   async #renewOnTheWay(signal: AbortSignal | null): Promise<string> {
     try {
       return await this.#renew(signal);
     } catch (error) {
-      throw error instanceof RelayFailure ? error : new RelayFailure(true, 0, error);
+      throw error instanceof RelayFailure && error.code > 0 ? error : new RelayFailure(true, 0, error);
     }
   }
 

@@ -5,8 +5,8 @@ import { RelayFailure } from './relay-requests.ts';
 
 const OPEN_MS = 10_000;
 const END_MS = 5_000;
-/** The relay has no such room. */
-const GONE = [404, 410];
+/** The relay has no such room, or doesn't know this computer any more: there is nothing that we could end. */
+const GONE = [401, 403, 404, 410];
 
 /** The room that the relay keeps for one session. */
 export class RoomOnRelay {

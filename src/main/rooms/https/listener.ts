@@ -51,6 +51,11 @@ export async function listen(options: ListenerOptions, answerApi: AnswerRequest)
   server.maxRequestsPerSocket = REQUESTS_PER_CONNECTION;
   server.timeout = timeoutMs;
   server.on('connection', (socket) => connections.add(socket));
+  // On a busy computer time may be up before the thread has read what came in time.
+  server.on('timeout', (socket) => {
+    const { bytesRead } = socket;
+    setImmediate(() => void (socket.bytesRead === bytesRead && socket.destroy()));
+  });
 
   const send = (
     request: IncomingMessage,

@@ -1,3 +1,4 @@
+import { remembered } from '../../shared/remembered.ts';
 import type { MetadataFormat } from '../settings/vocabularies.ts';
 import type { CapturedMetadataField } from '../songs/library-version.ts';
 import { compileTemplate, type TemplatePart } from './metadata-template.ts';
@@ -60,19 +61,13 @@ interface CompiledTemplate {
 }
 
 /** An import reads thousands of paths with the same list of templates. */
-const compiled = new WeakMap<readonly string[], readonly CompiledTemplate[]>();
-
-function compiledTemplates(templates: readonly string[]): readonly CompiledTemplate[] {
-  const known = compiled.get(templates);
-  if (known !== undefined) return known;
-  const list = templates.map((template) => ({
+const compiledTemplates = remembered((templates: readonly string[]): readonly CompiledTemplate[] =>
+  templates.map((template) => ({
     template,
     depth: template.split('/').length,
     parts: compileTemplate(template),
-  }));
-  compiled.set(templates, list);
-  return list;
-}
+  })),
+);
 
 export function metadataFromFilename(
   stem: string,

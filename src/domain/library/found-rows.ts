@@ -1,3 +1,4 @@
+import { remembered } from '../../shared/remembered.ts';
 import type { Rating } from '../songs/library-version.ts';
 import { sourceForVersion } from '../songs/version-source.ts';
 import type {
@@ -9,16 +10,14 @@ import type {
 } from './online-songs.ts';
 import type { LibraryResult, SearchResultRow } from './result-row.ts';
 
-const rowsOfResults = new WeakMap<LibraryResult, SearchResultRow>();
-
 /** The same one for as long as the result is the same. */
-export function rowOf(result: LibraryResult): SearchResultRow {
-  const known = rowsOfResults.get(result);
-  if (known) return known;
-  const row = { ...result, persisted: !result.catalogTrack, resultProvider: sourceForVersion(result) };
-  rowsOfResults.set(result, row);
-  return row;
-}
+export const rowOf = remembered(
+  (result: LibraryResult): SearchResultRow => ({
+    ...result,
+    persisted: !result.catalogTrack,
+    resultProvider: sourceForVersion(result),
+  }),
+);
 
 /** `found` is the same recording, found online. */
 export function withFacts(row: SearchResultRow, found: SearchResultRow): SearchResultRow {

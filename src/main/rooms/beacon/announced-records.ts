@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import type { Answer } from 'dns-packet';
+import { digestOf } from '../secrets.ts';
 
 /** A room that other devices in the venue's network can find by themselves. */
 export interface RoomAnnouncement {
@@ -37,8 +37,4 @@ export function mobileBeaconLabel(name: string, mostBytes: number): string {
     label += character;
   }
   return label.trim() || 'QMR Karaoke';
-}
-
-function digestOf(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
 }

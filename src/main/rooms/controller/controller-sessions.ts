@@ -1,4 +1,3 @@
-import { createHash, randomBytes } from 'node:crypto';
 import {
   type ControllerCommand,
   type ControllerResult,
@@ -7,6 +6,7 @@ import {
 } from '../../../remote/host-controller.ts';
 import type { HostReply } from '../https/private-https.ts';
 import { RequestRates } from '../https/request-rates.ts';
+import { digestOf, newSecret } from '../secrets.ts';
 import { type ControllerCall, NOT_SIGNED_IN } from './controller-requests.ts';
 
 /** What a controller that has signed in can see and do. */
@@ -64,7 +64,7 @@ export class ControllerSessions {
   async answer(call: ControllerCall): Promise<HostReply> {
     if (!this.#isActive) return refuse(503, 'Remote control is off.');
     if (call.operation === 'session') return this.#signIn(call);
-    const key = hashOf(call.token);
+    const key = digestOf(call.token);
     const session = this.#find(key);
     if (!session) return refuse(401, NOT_SIGNED_IN);
     if (call.operation === 'malformed') return refuse(400, call.error);
@@ -97,9 +97,9 @@ export class ControllerSessions {
 
     for (const key of sessions.keys()) if (!this.#find(key)) sessions.delete(key);
     for (const key of sessions.keys()) if (sessions.size >= MOST_SESSIONS) sessions.delete(key);
-    const token = randomBytes(32).toString('base64url');
+    const token = newSecret();
     const now = Date.now();
-    sessions.set(hashOf(token), { endsAt: now + LONGEST_SESSION_MS, idleAt: now + LONGEST_IDLE_MS });
+    sessions.set(digestOf(token), { endsAt: now + LONGEST_SESSION_MS, idleAt: now + LONGEST_IDLE_MS });
     return { status: 200, body: { token } };
   }
 
@@ -126,5 +126,3 @@ export class ControllerSessions {
 }
 
 const refuse = (status: number, error: string): HostReply => ({ status, body: { error } });
-
-const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');

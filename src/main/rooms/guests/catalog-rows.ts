@@ -1,9 +1,9 @@
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { songSearchIdentity } from '../../../domain/songs/song-identity.ts';
 import { sourceForVersion } from '../../../domain/songs/version-source.ts';
+import { remembered } from '../../../shared/remembered.ts';
 import { libraryRecordings } from './library-recordings.ts';
 import type { CatalogCandidate } from './provider-search.ts';
-import { remembered } from './remembered.ts';
 
 /** A song of the library, or one that a search has found. */
 export type CatalogRow = LibraryVersion | CatalogCandidate;

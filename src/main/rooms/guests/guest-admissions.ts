@@ -7,10 +7,10 @@ import { isSecret, isWireId } from '../../../remote/credentials.ts';
 import type { GuestAdmission, GuestSessionGrant } from '../../../remote/guest-records.ts';
 import { isGuestName, MAX_GUEST_NAME } from '../../../remote/guest-text.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { digestOf, newSecret } from '../secrets.ts';
 import { type AuthenticatedGuest, guestDenied } from './guest-access.ts';
 import { JoinRevisionConflict } from './guest-authority.ts';
 import type { GuestRegister, RegisteredGuest, RoomNow } from './guest-register.ts';
-import { digestOf, newSecret } from './guest-secrets.ts';
 import { type GuestShow, withoutChange } from './guest-show.ts';
 
 const MAX_ROOM_GUESTS = 200;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
+import { newSecret } from '../secrets.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { type GuestRoom, openLanGuestRoom } from './guest-room.ts';
-import { newSecret } from './guest-secrets.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';
 
 const FOG: GuestProviderTrack = {

@@ -11,6 +11,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { AudienceOutput } from '../../audience/audience-output.ts';
 import type { AudienceRequest } from '../../audience/audience-requests.ts';
 import type { GivenCommand } from '../../show/apply-commands.ts';
+import { digestOf } from '../secrets.ts';
 import { type AuthenticatedGuest, type GuestAccess, guestDenied } from './guest-access.ts';
 import {
   type GuestCommand,
@@ -22,7 +23,6 @@ import {
   readWithdrawal,
 } from './guest-command-forms.ts';
 import { fingerprintOf, forPhones, type GuestReceipts } from './guest-receipts.ts';
-import { digestOf } from './guest-secrets.ts';
 import { type GuestChange, type GuestShow, withoutChange } from './guest-show.ts';
 import type { RemoteCatalog } from './remote-catalog.ts';
 

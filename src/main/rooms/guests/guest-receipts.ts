@@ -5,8 +5,8 @@ import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { guestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { insertMissingSong } from '../../store/missing-songs.ts';
 import { textOf } from '../../store/row-values.ts';
+import { digestOf } from '../secrets.ts';
 import type { AuthenticatedGuest } from './guest-access.ts';
-import { digestOf } from './guest-secrets.ts';
 
 /** The first answer to each command of a guest, kept for good: a phone that lost it can ask again, or say the same again. */
 export class GuestReceipts {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
+import { newSecret } from '../secrets.ts';
 import { JoinRevisionConflict } from './guest-authority.ts';
 import { type GuestRoom, openLanGuestRoom, openRelayGuestRoom } from './guest-room.ts';
-import { newSecret } from './guest-secrets.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';
 
 const DENIED = 'Guest access denied.';

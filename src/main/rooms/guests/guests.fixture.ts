@@ -6,9 +6,9 @@ import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import { migrateShowSchema } from '../../store/migration.ts';
 import { Store } from '../../store/store.ts';
+import { newSecret } from '../secrets.ts';
 import type { GuestAuthority } from './guest-authority.ts';
 import { absentGuestProviders, type GuestProviderCatalog } from './guest-providers.ts';
-import { newSecret } from './guest-secrets.ts';
 import { createRemoteAuthority } from './remote-authority.ts';
 
 export interface GuestsTrial extends RunningTrial {

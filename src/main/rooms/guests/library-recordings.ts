@@ -1,6 +1,6 @@
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { type RecordingKey, recordingKeyFor } from '../../../domain/songs/recording-key.ts';
-import { remembered } from './remembered.ts';
+import { remembered } from '../../../shared/remembered.ts';
 
 /** The recordings that the library streams, and which version each of them is. */
 export const libraryRecordings = remembered((versions: readonly LibraryVersion[]) => {

@@ -8,6 +8,7 @@ import { readPrivateFile, UnfitFile, type UnfitReason } from '../../../machine/r
 import { isSecret } from '../../../remote/credentials.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { newSecret } from '../secrets.ts';
 
 /** In the profile. */
 export const ROOM_DEVICE_KEY_FILE = 'remote-room-device.key';
@@ -56,7 +57,7 @@ async function loadKey(file: string): Promise<string> {
 
 /** Null: somebody else was quicker. */
 async function createKey(file: string): Promise<string | null> {
-  const key = randomBytes(32).toString('base64url');
+  const key = newSecret();
   const temporary = join(dirname(file), `.room-device-${randomBytes(12).toString('hex')}`);
   try {
     await writeFile(temporary, key, { flag: 'wx', mode: 0o600, flush: true });

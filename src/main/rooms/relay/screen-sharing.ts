@@ -1,8 +1,9 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { reportFault } from '../../../platform/faults.ts';
 import { hasOnlyKeys, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { digestOf, newSecret } from '../secrets.ts';
 import { RelayFailure } from './relay-requests.ts';
 import type { RoomOnRelay } from './room-on-relay.ts';
 
@@ -64,12 +65,12 @@ export class ScreenSharing {
   async start(): Promise<void> {
     const room = this.#options.roomOnline();
     if (this.#share || !room) throw new Refusal(NOT_ONLINE);
-    const secret = randomBytes(32).toString('base64url');
+    const secret = newSecret();
     const share: Share = { room, id: randomUUID(), secret, ending: new AbortController(), viewerOrigin: null };
     this.#share = share;
     this.#options.changed();
     try {
-      const viewerDigest = createHash('sha256').update(secret).digest('hex');
+      const viewerDigest = digestOf(secret);
       const answer = await tell(share, { action: 'start', viewerDigest }, START_MS, share.ending.signal);
       const viewerOrigin = this.#readViewerOrigin(answer);
       if (!this.#isShown(share)) throw new RelayFailure(false, 0);

@@ -1,7 +1,10 @@
 import { useEffect, useRef } from 'react';
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
 
-/** An `img` would decode each picture at its full size, which takes twenty times as long. */
+/**
+ * An `img` would decode each picture at its full size, which takes twenty times as long, and the browser would keep all
+ * that it ever showed: gigabytes in a night.
+ */
 export function PreviewPicture({ frame }: { readonly frame: SingerPreviewFrame }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const taken = useRef(0);

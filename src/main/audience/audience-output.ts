@@ -34,16 +34,13 @@ export interface StageApplausePulse {
 
 export function createAudienceOutput(running: Running, services: Uses<'showReports'>): AudienceOutput {
   const requests = new AudienceRequests(running, services);
-  const checkPlayer = () => {
-    if (!running.displayReady) throw new Refusal('The singer player is unavailable.');
-  };
   const applause = new ApplauseOutput((request) => {
-    checkPlayer();
+    if (!running.displayReady) throw new Refusal('The singer player is unavailable.');
     running.tellSingerDisplay(displayBridge.onApplause, request);
   });
   const photos = new PhotoDisplayOutput(
     (request) => {
-      checkPlayer();
+      if (!running.displayReady) throw new Refusal('The singer display is unavailable.');
       running.tellSingerDisplay(displayBridge.onPhoto, request);
     },
     (dataUrl) => normalizeGuestPhoto(dataUrl, running.desktop.pictures),

@@ -12,6 +12,7 @@ const WIRED = { id: 'wired', label: 'eth0 (192.168.1.9)', address: '192.168.1.9'
 const TOKEN = 'a'.repeat(43);
 
 let networks = [WIRED];
+let guests: LanRoomStatus['guests'] = [];
 let stop = vi.fn(async () => {});
 let opened: LanRoomOpenOptions | null = null;
 let open: LanHostProvider['open'] = async () => room;
@@ -21,7 +22,7 @@ let lifecycle: HostRemoteLifecycle;
 const room: LanRoomHandle = {
   origin: 'https://sing.example:8443',
   guestRoom: {
-    guests: () => [{ singerId: 'singer-1', name: 'Ana' }],
+    guests: () => guests,
     createInvitation: () => TOKEN,
     revokeInvitations() {},
     revokeGuest() {},
@@ -31,6 +32,7 @@ const room: LanRoomHandle = {
 
 beforeEach(() => {
   networks = [WIRED];
+  guests = [{ singerId: 'singer-1', name: 'Ana' }];
   stop = vi.fn(async () => {});
   opened = null;
   open = async () => room;
@@ -168,6 +170,10 @@ test('invitations end by themselves, and a network that is gone is told until it
   networks = [WIRED];
   vi.advanceTimersByTime(2_000);
   expect(told.at(-1)?.message).toBe('');
+  // Their singer was removed from the show.
+  guests = [];
+  vi.advanceTimersByTime(2_000);
+  expect(told.at(-1)?.guests).toEqual([]);
   const { length } = told;
   vi.advanceTimersByTime(60_000);
   expect(told).toHaveLength(length);

@@ -35,7 +35,8 @@ export class HostRemoteLifecycle {
   #cleanup: Promise<boolean> | null = null;
   #isEnding = false;
   #end: Promise<boolean> | null = null;
-  #surroundings = '';
+  /** The status that the host window knows, as JSON. */
+  #told = '';
   #watch: NodeJS.Timeout | undefined;
 
   constructor(provider: LanHostProvider, publish: (status: LanRoomStatus) => void) {
@@ -43,9 +44,9 @@ export class HostRemoteLifecycle {
     this.#publish = publish;
   }
 
-  /** From now on the host window also hears what changes without anybody's doing. */
+  /** From now on the host window also hears what changes without the room's doing: networks, singers, an invitation's end. */
   watch(): void {
-    this.#watch ??= setInterval(() => this.#lookAround(), LOOK_EVERY_MS).unref();
+    this.#watch ??= setInterval(() => this.changed(), LOOK_EVERY_MS).unref();
   }
 
   status(): LanRoomStatus {
@@ -145,10 +146,14 @@ export class HostRemoteLifecycle {
     return this.#end;
   }
 
-  /** Tells the host window. */
+  /** Tells the host window what is new. */
   changed(): void {
     try {
-      this.#publish(this.status());
+      const status = this.status();
+      const text = JSON.stringify(status);
+      if (text === this.#told) return;
+      this.#told = text;
+      this.#publish(status);
     } catch (error) {
       reportFault(error);
     }
@@ -234,14 +239,6 @@ export class HostRemoteLifecycle {
 
   #enter(phase: LanRoomStatus['room']): void {
     this.#phase = phase;
-    this.changed();
-  }
-
-  /** Networks come and go and an invitation ends without anybody's doing. */
-  #lookAround(): void {
-    const surroundings = JSON.stringify([this.#provider.interfaces(), this.#currentInvitation()]);
-    if (surroundings === this.#surroundings) return;
-    this.#surroundings = surroundings;
     this.changed();
   }
 

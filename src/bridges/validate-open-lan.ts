@@ -14,7 +14,8 @@ export function validateOpenLan(
   return null;
 }
 
-function isHostname(text: string): boolean {
+/** In lower case; also an address. */
+export function isHostname(text: string): boolean {
   if (text.includes(':')) return text === text.toLowerCase() && URL.canParse(`https://[${text}]`);
   return NAME.test(text) && !text.includes('..');
 }

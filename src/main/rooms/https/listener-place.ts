@@ -1,5 +1,6 @@
 import { X509Certificate } from 'node:crypto';
 import { BlockList, isIP } from 'node:net';
+import { isHostname } from '../../../bridges/validate-open-lan.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 
 const LOCAL = new BlockList();
@@ -16,8 +17,6 @@ LOCAL.addAddress('::1', 'ipv6');
 LOCAL.addSubnet('fc00::', 7, 'ipv6');
 LOCAL.addSubnet('fe80::', 10, 'ipv6');
 
-const NAME = /^[a-z\d](?:[a-z\d.-]{0,251}[a-z\d])?$/;
-
 export interface ListenerPlace {
   readonly address: string;
   readonly hostname: string;
@@ -32,9 +31,8 @@ export function isLocalAddress(address: string): boolean {
 /** Fails with its sentence where nobody but the local network could be meant, or where no browser would find it. */
 export function checkPlace(place: ListenerPlace): void {
   const { address, hostname, port } = place;
-  const isName = hostname === hostname.toLowerCase() && (isIP(hostname) !== 0 || NAME.test(hostname));
   const isPort = Number.isInteger(port) && port >= 0 && port <= 65_535;
-  if (!isLocalAddress(address) || !isName || !isPort || !addressOf(place)) {
+  if (!isLocalAddress(address) || !isHostname(hostname) || !isPort || !addressOf(place)) {
     throw new Refusal('A specific interface, valid hostname, port and rate limit are required.');
   }
 }

@@ -44,7 +44,7 @@ export class HostRemoteLifecycle {
     this.#publish = publish;
   }
 
-  /** From now on the host window also hears what changes without the room's doing: networks, singers, an invitation's end. */
+  /** From now on the host window also hears what changes by itself: networks, singers, an invitation's end. */
   watch(): void {
     this.#watch ??= setInterval(() => this.changed(), LOOK_EVERY_MS).unref();
   }

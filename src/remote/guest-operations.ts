@@ -15,7 +15,13 @@ const MOST_BYTES = 8192;
 
 const command: GuestOperationForm = { keys: ['command'], optionalKeys: [], needsSession: true, mostBytes: MOST_BYTES };
 
-/** Everything that a phone can ask of a room, on whatever way it reaches it. */
+/**
+ * Everything that a phone can ask of a room, on whatever way it reaches it.
+ *
+ * To add an operation: its form here, its method in `GuestAuthority` and its call in `answer-guest-call.ts`, and on the
+ * phone a method of `SingerClient`. `npm run check` names the rest. What guests send is parsed in `guest-command-forms.ts`;
+ * what only asks, and changes nothing, is also an `AskingOperation` in `guest-transport.ts`.
+ */
 export const GUEST_OPERATIONS = {
   admission: { keys: ['invitation'], optionalKeys: [], needsSession: false, mostBytes: MOST_BYTES },
   join: {

@@ -11,6 +11,7 @@ import type { ShowState } from '../../src/domain/show/state.ts';
 import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
+import { median } from '../fixtures/median.ts';
 import { clickTime, followShow } from './click-time.ts';
 import { click } from './hands.ts';
 import { type StartedApp, startApp } from './start-app.ts';
@@ -40,10 +41,9 @@ async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
     for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, room));
     const size = `50,000 songs${logo ? `, the queue on two screens, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
     report(`the first click after the start reaches all windows, ${size}`, times[0] ?? 0, 'ms', null);
-    const median = times.toSorted((left, right) => left - right)[Math.floor(CLICKS / 2)] ?? 0;
     report(
       `a click reaches all windows, ${size}`,
-      median,
+      median(times),
       'ms',
       `copied, written and sent whole: ${plainWay(profile, state).toFixed(0)} ms`,
     );

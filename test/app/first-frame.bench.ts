@@ -1,15 +1,12 @@
-import { createHash } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import '../../ui/src/window-bridges.ts';
-import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
-import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
-import { makeSong } from './karaoke-night.ts';
+import { prepareLargeNight } from './large-night.ts';
 import { startApp } from './start-app.ts';
 
 /** Makes a file of 100 MB. */
@@ -19,7 +16,7 @@ const SILENCE_MS = 60_000;
 /** From Play, and from the end of one song, to the moving picture: with 50,000 songs, and files of 100 MB. */
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-frame-'));
-  writeProfile(profile);
+  prepareLargeNight(profile, { state: largeShow(), seconds: SONG_SECONDS, settings: { autoAdvance: true } });
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const { host } = app;
@@ -62,22 +59,6 @@ export default async function (report: Report): Promise<void> {
     await app.quit();
     rmSync(profile, { recursive: true, force: true });
   }
-}
-
-/** Every song of the library is the same video. */
-function writeProfile(profile: string): void {
-  const path = join(profile, 'song.mp4');
-  makeSong(path, { id: 'a', seconds: SONG_SECONDS });
-  const fingerprint = createHash('sha256').update(readFileSync(path)).digest('hex');
-  const state = largeShow();
-  const store = new Store(join(profile, 'show.sqlite'));
-  store.save(
-    state,
-    state.versions.map(({ id }) => ({ id, path, fingerprint })),
-  );
-  store.close();
-  const settings = { ...DEFAULT_SETTINGS, hostSetupPending: false, autoAdvance: true };
-  writeFileSync(join(profile, 'settings.json'), JSON.stringify(settings));
 }
 
 interface Watched {

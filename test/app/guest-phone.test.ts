@@ -12,7 +12,7 @@ const patiently = { timeout: 30_000 };
 testsInVenue(import.meta.filename, () => {
   test('what a guest does with his phone is heard and seen in the room', async () => {
     const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const { host, display, quit, profile } = await startVenueNight(certificate);
+    const { host, display, quit, profile } = await startVenueNight({ NODE_EXTRA_CA_CERTS: certificate.path });
     await prepareRoom(host, VENUE_ADDRESS, certificate);
     await click(host, 'Open Room', 'button');
     await find(host, 'Copy Link', 'button');

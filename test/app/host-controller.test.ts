@@ -1,14 +1,11 @@
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { HostControllerStart } from '../../src/bridges/remote-host-controller.ts';
 import '../../ui/src/window-bridges.ts';
-import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
+import type { OwnCertificate } from '../fixtures/own-certificate.ts';
 import {
   giveAddress,
   openPhoneBrowser,
@@ -19,8 +16,7 @@ import {
   VENUE_NAME,
 } from '../fixtures/private-network.ts';
 import { click, find, mouse } from './hands.ts';
-import { prepareNight } from './karaoke-night.ts';
-import { type StartedApp, startApp } from './start-app.ts';
+import { certificateFor, chooseFiles, startVenueNight } from './venue-night.ts';
 
 const patiently = { timeout: 30_000 };
 const ORIGIN = `https://${VENUE_NAME}:8444`;
@@ -28,8 +24,7 @@ const PASSWORD = 'a dozen lanterns';
 
 testsInVenue(import.meta.filename, () => {
   test('the host approves, plays and skips from his phone, whoever else tries to get in', async () => {
-    const certificate = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
-    onTestFinished(certificate.remove);
+    const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
     const { host, quit, profile } = await startNight(certificate);
     await startController(host, certificate);
 
@@ -65,8 +60,7 @@ testsInVenue(import.meta.filename, () => {
   });
 
   test('it starts only where the host’s browser would find and trust it, and each failure says why', async () => {
-    const certificate = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
-    onTestFinished(certificate.remove);
+    const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
     const { host, quit } = await startNight(certificate);
     await startController(host, certificate);
     const start = (changes: Partial<HostControllerStart>) =>
@@ -95,9 +89,7 @@ testsInVenue(import.meta.filename, () => {
     }
     other.close();
 
-    const untrusted = makeCertificateFor(`DNS:${VENUE_NAME}`, 2);
-    onTestFinished(untrusted.remove);
-    await chooseFiles(host, untrusted);
+    await chooseFiles(host, certificateFor(`DNS:${VENUE_NAME}`, 2));
     expect(await start({})).toBe('The certificate is not trusted or does not match the hostname.');
     await chooseFiles(host, { ...certificate, keyPath: certificate.path });
     expect(await start({})).toBe(
@@ -112,25 +104,13 @@ testsInVenue(import.meta.filename, () => {
   });
 });
 
-async function startNight(authority: OwnCertificate): Promise<StartedApp & { readonly profile: string }> {
-  const profile = mkdtempSync(join(tmpdir(), 'melvane-controller-'));
-  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
-  prepareNight(profile, {
-    songs: ['lanterns-1', 'lanterns-2'].map((id) => ({ id, seconds: 20 })),
-    requests: [['Ana', 'lanterns-1']],
-    settings: { autoApprove: false },
-  });
-  const app = await startApp({
-    profile,
-    screens: [{ width: 1440, height: 900 }],
-    // Where the computer keeps the authorities that it trusts.
-    environment: { SSL_CERT_FILE: authority.path },
-  });
-  onTestFinished(app.kill);
-  await app.host.evaluate(() =>
+async function startNight(authority: OwnCertificate) {
+  // Where the computer keeps the authorities that it trusts.
+  const night = await startVenueNight({ SSL_CERT_FILE: authority.path }, { autoApprove: false });
+  await night.host.evaluate(() =>
     qmr.command({ type: 'request', requestId: 'wish', singerId: 'Ana', versionId: 'lanterns-2' }),
   );
-  return { ...app, profile };
+  return night;
 }
 
 async function startController(host: Page, certificate: OwnCertificate): Promise<void> {
@@ -148,18 +128,6 @@ async function startController(host: Page, certificate: OwnCertificate): Promise
   await chooseFiles(host, certificate);
   await click(host, 'Start Controller', 'button');
   await find(host, 'Stop Controller', 'button');
-}
-
-async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate): Promise<void> {
-  for (const [button, file] of [
-    ['Choose TLS Certificate…', path],
-    ['Choose TLS Private Key…', keyPath],
-  ] as const) {
-    await click(host, button, 'button');
-    await find(host, 'Choose', 'button');
-    await host.keyboard.type(file);
-    await host.keyboard.press('Enter');
-  }
 }
 
 async function saveSignIn(host: Page, password: string): Promise<void> {

@@ -5,14 +5,14 @@ import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
-import { makeResources } from '../fixtures/packaged-resources.ts';
 import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
 import { clickAgain } from '../host-page/click-again.ts';
 import { launchPhone } from '../phone-page/open-phone-page.ts';
 import { type RelayProcess, startRelay } from '../relay/start-relay.ts';
 import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
-import { type StartedApp, startApp } from './start-app.ts';
+import { startWithRelay } from './relay-night.ts';
+import type { StartedApp } from './start-app.ts';
 
 const patiently = { timeout: 30_000 };
 const unhurried = { timeout: 240_000 };
@@ -30,18 +30,9 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
-async function startNight(settings: Partial<Settings>): Promise<StartedApp> {
+function startNight(settings: Partial<Settings>): Promise<StartedApp> {
   prepareNight(profile, { songs: [{ id: 'lanterns', seconds: 120 }], requests: [['Ana', 'lanterns']], settings });
-  const app = await startApp({
-    profile,
-    screens: [{ width: 1440, height: 900 }],
-    environment: {
-      MELVANE_RESOURCES: makeResources(profile, { relayOrigin: relay.origin }),
-      NODE_EXTRA_CA_CERTS: relay.certificate,
-    },
-  });
-  onTestFinished(app.kill);
-  return app;
+  return startWithRelay(profile, relay);
 }
 
 const stateOf = (host: Page) => host.evaluate(async () => (await qmr.internetSessions.status()).state);

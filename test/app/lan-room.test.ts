@@ -22,7 +22,11 @@ testsInVenue(import.meta.filename, () => {
     const trusted = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
     // Trusted by this computer, but not by strangers' phones.
     const home = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const { host, quit } = await startVenueNight(trusted, { NODE_USE_SYSTEM_CA: '1', SSL_CERT_FILE: home.path });
+    const { host, quit } = await startVenueNight({
+      NODE_EXTRA_CA_CERTS: trusted.path,
+      NODE_USE_SYSTEM_CA: '1',
+      SSL_CERT_FILE: home.path,
+    });
     await prepareRoom(host, VENUE_ADDRESS, trusted);
     const expectRefusal = async () => {
       await click(host, 'Open Room', 'button');
@@ -51,7 +55,7 @@ testsInVenue(import.meta.filename, () => {
 
   test('a guest joins with the code on the screen, and goes on after the computer had lost its address', async () => {
     const certificate = certificateFor(`DNS:${VENUE_NAME}`, 2);
-    const { host, display, quit, profile } = await startVenueNight(certificate);
+    const { host, display, quit, profile } = await startVenueNight({ NODE_EXTRA_CA_CERTS: certificate.path });
     await prepareRoom(host, VENUE_NAME, certificate);
     await click(host, 'Open Room', 'button');
     await find(host, 'Copy Link', 'button');

@@ -1,21 +1,19 @@
-import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import '../../ui/src/window-bridges.ts';
-import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
-import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
+import { median } from '../fixtures/median.ts';
 import { makeCertificateFor } from '../fixtures/own-certificate.ts';
 import { isInVenue, runOnPhone, VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { clickTime, followShow } from './click-time.ts';
 import { click, find } from './hands.ts';
-import { makeSong } from './karaoke-night.ts';
+import { prepareLargeNight } from './large-night.ts';
 import type { PhonesAtWork, PhonesReport } from './phones.ts';
 import { startApp } from './start-app.ts';
 import { prepareRoom } from './venue-night.ts';
@@ -31,7 +29,7 @@ export default async function (report: Report): Promise<void> {
   if (!isInVenue('phones')) return;
   const profile = mkdtempSync(join(tmpdir(), 'melvane-phones-'));
   const certificate = makeCertificateFor(`IP:${VENUE_ADDRESS}`, 2);
-  writeProfile(profile);
+  prepareLargeNight(profile, { state: { ...largeShow(), nextStartAtMs: 1 }, seconds: 600, settings: {} });
   const app = await startApp({
     profile,
     screens: [
@@ -166,21 +164,4 @@ async function startPhones(work: PhonesAtWork) {
   await once(lines, 'line');
   const done = once(lines, 'line').then(([line]): PhonesReport => JSON.parse(line));
   return { done, end: () => void program.kill() };
-}
-
-const median = (times: readonly number[]) => times.toSorted((one, other) => one - other)[times.length >> 1] ?? 0;
-
-/** Every song is the same file. */
-function writeProfile(profile: string): void {
-  const path = join(profile, 'song.mp4');
-  makeSong(path, { id: 'a', seconds: 600 });
-  const fingerprint = createHash('sha256').update(readFileSync(path)).digest('hex');
-  const state = { ...largeShow(), nextStartAtMs: 1 };
-  const store = new Store(join(profile, 'show.sqlite'));
-  store.save(
-    state,
-    state.versions.map(({ id }) => ({ id, path, fingerprint })),
-  );
-  store.close();
-  writeFileSync(join(profile, 'settings.json'), JSON.stringify({ ...DEFAULT_SETTINGS, hostSetupPending: false }));
 }

@@ -2,13 +2,12 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { makeResources } from '../fixtures/packaged-resources.ts';
 import { type RelayProcess, startRelay } from '../relay/start-relay.ts';
 import { click, find } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
-import { type StartedApp, startApp } from './start-app.ts';
+import { startWithRelay } from './relay-night.ts';
 
 const patiently = { timeout: 30_000 };
 const SHARE = 'Share local show activity';
@@ -23,19 +22,6 @@ beforeEach(() => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-presence-'));
 });
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
-
-async function startNight(): Promise<StartedApp> {
-  const app = await startApp({
-    profile,
-    screens: [{ width: 1440, height: 900 }],
-    environment: {
-      MELVANE_RESOURCES: makeResources(profile, { relayOrigin: relay.origin }),
-      NODE_EXTRA_CA_CERTS: relay.certificate,
-    },
-  });
-  onTestFinished(app.kill);
-  return app;
-}
 
 const calls = async () => (await relay.seen('/v1/presence/')).map(({ path }) => path.split('/').at(-1));
 const play = (host: Page) => host.evaluate(() => qmr.playPause());
@@ -61,7 +47,7 @@ test('the relay hears of a show only from a host who agreed, and until he change
     ['Bo', 'b'],
   ] as const;
   prepareNight(profile, { songs, requests, settings: { autoAdvance: false } });
-  const { host, quit } = await startNight();
+  const { host, quit } = await startWithRelay(profile, relay);
   expect(await play(host)).toEqual({ ok: true });
   await expect.poll(() => statuses(host), patiently).toEqual(['completed', 'staged']);
   expect(await calls()).toEqual([]);

@@ -9,6 +9,7 @@ import { openShowFile } from '../../src/main/store/show-file.ts';
 import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
+import { median } from '../fixtures/median.ts';
 import { startApp } from './start-app.ts';
 
 const PERFORMANCES = 10_000;
@@ -42,7 +43,7 @@ export default async function (report: Report): Promise<void> {
     );
     report(
       `a star is answered, ${songs.length.toLocaleString('en')} imported songs, ${PERFORMANCES.toLocaleString('en')} performances`,
-      stars.toSorted((left, right) => left - right)[Math.floor(STARS / 2)] ?? 0,
+      median(stars),
       'ms',
       `only writing and reading the ${(size / 1e6).toFixed(1)} MB of the whole snapshot: ${whole.toFixed(0)} ms`,
     );

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { startBrowser } from '../../src/platform/browser.ts';
 import { startPageServer } from '../../src/platform/page-server.ts';
 import type { Report } from '../../tools/bench.ts';
+import { median } from '../fixtures/median.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
@@ -61,5 +62,3 @@ async function usableHostWindow(profile: string): Promise<number> {
   await quit();
   return time;
 }
-
-const median = (times: readonly number[]) => times.toSorted((one, other) => one - other)[times.length >> 1] ?? 0;

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { onTestFinished } from 'vitest';
+import type { Settings } from '../../src/domain/settings/settings.ts';
 import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import { VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
@@ -17,10 +18,10 @@ export function certificateFor(names: string, days: number): OwnCertificate {
   return certificate;
 }
 
-/** The application in the network of a venue. It trusts the given authority, and is killed after the test. */
+/** The application in the network of a venue, which is killed after the test. The environment says whom it trusts. */
 export async function startVenueNight(
-  authority: OwnCertificate,
-  environment: Readonly<Record<string, string>> = {},
+  environment: Readonly<Record<string, string>>,
+  settings: Partial<Settings> = {},
 ): Promise<StartedApp & { readonly profile: string }> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-venue-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
@@ -30,12 +31,12 @@ export async function startVenueNight(
       { id: 'lanterns-2', seconds: 1 },
     ],
     requests: [['Ana', 'lanterns-1']],
-    settings: {},
+    settings,
   });
   const app = await startApp({
     profile,
     screens: [{ width: 1440, height: 900 }],
-    environment: { ...environment, NODE_EXTRA_CA_CERTS: authority.path },
+    environment,
   });
   onTestFinished(app.kill);
   return { ...app, profile };

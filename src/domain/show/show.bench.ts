@@ -1,4 +1,5 @@
 import { largeShow } from '../../../test/fixtures/large-show.ts';
+import { median } from '../../../test/fixtures/median.ts';
 import type { Report } from '../../../tools/bench.ts';
 import { applyCommand } from './apply-command.ts';
 import type { ShowCommand } from './commands.ts';
@@ -51,8 +52,4 @@ function timed<Result>(times: number[], work: () => Result): Result {
   const result = work();
   times.push(performance.now() - start);
   return result;
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 }

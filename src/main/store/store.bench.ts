@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { largeShow } from '../../../test/fixtures/large-show.ts';
+import { median } from '../../../test/fixtures/median.ts';
 import type { Report } from '../../../tools/bench.ts';
 import { applyCommand } from '../../domain/show/apply-command.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
@@ -41,8 +42,8 @@ function benchCommands(report: Report): void {
     if (command.type === 'stage') wholeWrites.push(timed(() => wholeWrite.save(state)));
   }
   if (process.env.BENCH_DETAILS) console.table(saves);
-  const beside = `stringify and write: ${medianOf(wholeWrites).toFixed(0)} ms`;
-  report('a command is saved, 50,000 songs', medianOf(saves.map(({ milliseconds }) => milliseconds)), 'ms', beside);
+  const beside = `stringify and write: ${median(wholeWrites).toFixed(0)} ms`;
+  report('a command is saved, 50,000 songs', median(saves.map(({ milliseconds }) => milliseconds)), 'ms', beside);
   report('the slowest of these', Math.max(...saves.map(({ milliseconds }) => milliseconds)), 'ms', null);
   report('most that one adds to the log', Math.max(...saves.map(({ logged }) => logged)) * 4, 'KB', null);
   store.close();
@@ -74,11 +75,7 @@ function benchNight(report: Report): void {
   ] as const) {
     const times = (from: number, to: number) =>
       songs.slice(from, to).flatMap((costs) => costs.map((cost) => cost[kind]));
-    const [first, last, all] = [
-      medianOf(times(0, 50)),
-      medianOf(times(-50, SONGS_OF_A_NIGHT)),
-      times(0, SONGS_OF_A_NIGHT),
-    ];
+    const [first, last, all] = [median(times(0, 50)), median(times(-50, SONGS_OF_A_NIGHT)), times(0, SONGS_OF_A_NIGHT)];
     const beside = `${first.toFixed(1)} and ${last.toFixed(1)} ms, the slowest save of all ${Math.max(...all).toFixed(0)} ms`;
     report(`${name} of a save after ${SONGS_OF_A_NIGHT} songs, against the first ones`, last / first, 'x', beside);
   }
@@ -188,8 +185,4 @@ function timed(action: () => void): number {
   const start = performance.now();
   action();
   return performance.now() - start;
-}
-
-function medianOf(values: readonly number[]): number {
-  return values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 }

@@ -1,4 +1,5 @@
 import { largeShow } from '../../../../test/fixtures/large-show.ts';
+import { median } from '../../../../test/fixtures/median.ts';
 import type { Report } from '../../../../tools/bench.ts';
 import { openLanGuestRoom } from './guest-room.ts';
 import { guestsTrial, Phone } from './guests.fixture.ts';
@@ -37,14 +38,10 @@ export default function (report: Report): void {
   }
   trial.close();
 
-  const host = medianOf(costs.get('host') ?? []);
+  const host = median(costs.get('host') ?? []);
   for (const [name, times] of costs) {
     if (name === 'host') continue;
-    const beside = `${medianOf(times).toFixed(1)} ms, a request of the host ${host.toFixed(1)} ms`;
-    report(`${name}: processor time of the main loop, against the host's`, medianOf(times) / host, 'x', beside);
+    const beside = `${median(times).toFixed(1)} ms, a request of the host ${host.toFixed(1)} ms`;
+    report(`${name}: processor time of the main loop, against the host's`, median(times) / host, 'x', beside);
   }
-}
-
-function medianOf(values: readonly number[]): number {
-  return values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 }

@@ -1,4 +1,5 @@
 import { largeShow } from '../../../../test/fixtures/large-show.ts';
+import { median } from '../../../../test/fixtures/median.ts';
 import type { Report } from '../../../../tools/bench.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { answerGuestCall, type GuestCall } from './answer-guest-call.ts';
@@ -103,8 +104,4 @@ async function duration(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 }

@@ -1,5 +1,6 @@
 import { hash, randomBytes } from 'node:crypto';
 
+/** In the form that `isSecret` knows. */
 export function newSecret(): string {
   return randomBytes(32).toString('base64url');
 }

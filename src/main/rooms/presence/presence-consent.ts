@@ -1,6 +1,6 @@
-import { lstat, mkdir, open } from 'node:fs/promises';
+import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { isOwn } from '../../../machine/private-file.ts';
+import { isOwnFolder } from '../../../machine/private-file.ts';
 import { readPrivateFile } from '../../../machine/read-file.ts';
 import { replaceFile } from '../../../machine/replace-file.ts';
 import { hasExactKeys, isRecord } from '../../../shared/record.ts';
@@ -30,8 +30,7 @@ export async function writePresenceConsent(path: string, enabled: boolean): Prom
 }
 
 async function checkFolder(path: string): Promise<void> {
-  const folder = await lstat(dirname(path), { bigint: true });
-  if (!folder.isDirectory() || !isOwn(folder)) throw new Refusal('Others can change the folder of this file.');
+  if (!(await isOwnFolder(dirname(path)))) throw new Refusal('Others can change the folder of this file.');
 }
 
 async function flushFolder(path: string): Promise<void> {

@@ -1,6 +1,5 @@
-import { lstat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { isOwn } from '../../../machine/private-file.ts';
+import { isOwnFolder } from '../../../machine/private-file.ts';
 import { readPrivateFile, readUnchangedFile, UnfitFile } from '../../../machine/read-file.ts';
 import { replaceFile } from '../../../machine/replace-file.ts';
 import { errorCode } from '../../../shared/failure.ts';
@@ -60,9 +59,7 @@ export async function readChosenConnection(path: string, relayOrigin: string): P
 }
 
 export async function installConnection(connection: RelayConnection, path: string): Promise<void> {
-  const folder = await lstat(dirname(path), { bigint: true });
-  if (!folder.isDirectory() || !isOwn(folder))
-    throw new Refusal('Others can change the folder of the connection file.');
+  if (!(await isOwnFolder(dirname(path)))) throw new Refusal('Others can change the folder of the connection file.');
   await replaceFile(path, JSON.stringify(connection));
 }
 

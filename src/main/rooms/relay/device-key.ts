@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { lstat, realpath, rm, writeFile } from 'node:fs/promises';
+import { realpath, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { lstatOrNull } from '../../../machine/file-identity.ts';
-import { isOwn } from '../../../machine/private-file.ts';
+import { isOwnFolder } from '../../../machine/private-file.ts';
 import { publishFile } from '../../../machine/publish-file.ts';
 import { readPrivateFile, UnfitFile, type UnfitReason } from '../../../machine/read-file.ts';
 import { isSecret } from '../../../remote/credentials.ts';
@@ -31,8 +31,7 @@ const UNFIT: Readonly<Record<UnfitReason, string>> = {
 export async function loadOrCreateRoomDeviceKey(path: string): Promise<string> {
   if (!isAbsolute(path)) throw new Refusal('Invalid room device storage.');
   const folder = await realpath(dirname(path));
-  const status = await lstat(folder, { bigint: true });
-  if (!status.isDirectory() || !isOwn(status)) throw new Refusal(NOT_PRIVATE);
+  if (!(await isOwnFolder(folder))) throw new Refusal(NOT_PRIVATE);
   // There the file's permissions protect nothing, and the platform has no store for secrets yet.
   if (process.platform === 'win32') throw new Refusal('Secure device storage is unavailable.');
   const file = join(folder, basename(path));

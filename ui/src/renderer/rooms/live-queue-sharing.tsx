@@ -1,7 +1,7 @@
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
-import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host.ts';
+import { LinkField } from './link-field.tsx';
 import styles from './live-queue-panel.module.css';
 import type { RoomAction } from './use-room-action.ts';
 
@@ -59,8 +59,4 @@ export function LiveQueueSharing({ status, link, action }: LiveQueueSharingProps
       )}
     </div>
   );
-}
-
-function LinkField({ label, value }: { readonly label: string; readonly value: string }) {
-  return <TextField label={label} readOnly value={value} onFocus={({ currentTarget }) => currentTarget.select()} />;
 }

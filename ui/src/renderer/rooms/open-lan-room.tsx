@@ -1,6 +1,5 @@
 import { useMemo, useRef } from 'react';
 import type { LanRoomStatus } from '../../../../src/bridges/lan-room.ts';
-import { TextField } from '../../components/field.tsx';
 import { liveQueueQrImage } from '../../components/live-queue-qr-image.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host.ts';
@@ -8,6 +7,7 @@ import { themeOf } from '../shell/appearance.ts';
 import { ConnectedSingers } from './connected-singers.tsx';
 import styles from './lan-room.module.css';
 import { INVITATION_SECONDS } from './lan-room-setup.tsx';
+import { LinkField } from './link-field.tsx';
 import { RoomMessage } from './room-message.tsx';
 import type { RoomAction } from './use-room-action.ts';
 
@@ -67,7 +67,7 @@ function Invitation({ status: { invitation, room }, action }: OpenLanRoomProps) 
         {lastCode.current && <img src={lastCode.current} alt="Singer link" hidden={!code} />}
       </div>
       <div className={styles.link}>
-        <TextField label="Singer link" readOnly value={link} onFocus={({ currentTarget }) => currentTarget.select()} />
+        <LinkField label="Singer link" value={link} />
         <SteadyButton
           disabled={isOff || !invitation}
           onClick={() => action.run(remote.copyInvitation, 'Singer link copied.')}

@@ -22,7 +22,13 @@ const code = /^\/([a-z0-9-]+)\/?$/.exec(location.pathname)?.[1];
 if (code !== undefined && validateSessionSlug(code) === null) {
   createRoot(place).render(<RelaySessionGate code={code} />);
 } else {
-  const invitation = readInvitationFromHash(location, history);
-  const client = new SingerClient(createLanGuestTransport(location.origin), invitation);
-  createRoot(place).render(<SingerPage client={client} />);
+  const ask = createLanGuestTransport(location.origin);
+  const root = createRoot(place);
+  const enter = () => {
+    const client = new SingerClient(ask, readInvitationFromHash(location, history));
+    root.render(<SingerPage client={client} />);
+  };
+  enter();
+  // Another link of the same room, opened in the same tab, loads no new page.
+  addEventListener('hashchange', enter);
 }

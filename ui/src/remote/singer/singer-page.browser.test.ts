@@ -41,6 +41,15 @@ test('the invitation stays neither in the address nor in the history', async () 
   expect(entries.map(({ url }) => url).filter((url) => url.includes('#'))).toEqual([]);
 });
 
+test('who opens another link in the same tab can join with it', async () => {
+  await joinAs('Ann');
+  const address = page.url();
+  await page.goto(`${address}#invite=${'n'.repeat(43)}`);
+  await joinAs('Bo');
+  await page.waitForSelector('::-p-text(Hello, Bo!)');
+  expect(page.url()).toBe(address);
+});
+
 test('a hasty hand asks once, and no song moves under it', async () => {
   await joinAs('Ann');
   for (const title of ['Kettle Song', 'Gravel and Honey', 'Seventeen Umbrellas']) {

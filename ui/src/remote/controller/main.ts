@@ -1,4 +1,3 @@
-import '@fontsource-variable/nunito-sans';
 import '../../tokens.css';
 import './page.css';
 import { closeKeyboardWithPresses } from '../../components/close-keyboard.ts';

@@ -1,4 +1,5 @@
 import '../../tokens.css';
+import '../phone.css';
 import './page.css';
 import { closeKeyboardWithPresses } from '../../components/close-keyboard.ts';
 import { calmHastyHands } from '../../components/hasty-hands.ts';

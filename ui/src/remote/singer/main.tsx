@@ -1,4 +1,5 @@
 import '../../tokens.css';
+import '../phone.css';
 import './page.css';
 import './regions.css';
 import './songs.css';

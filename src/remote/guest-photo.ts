@@ -1,7 +1,7 @@
 const JPEG = 'data:image/jpeg;base64,';
 
 export const MAX_PHOTO_BYTES = 256 * 1024;
-export const MAX_PHOTO_DATA_URL = JPEG.length + 4 * Math.ceil(MAX_PHOTO_BYTES / 3);
+const MAX_PHOTO_DATA_URL = JPEG.length + 4 * Math.ceil(MAX_PHOTO_BYTES / 3);
 /** Of the whole message that carries a photo. */
 export const MAX_PHOTO_BODY_BYTES = MAX_PHOTO_DATA_URL + 2048;
 

@@ -26,9 +26,9 @@ export interface QrArtLayout {
 
 export type QrTheme = keyof typeof INK;
 
-export const QUIET_ZONE = 4;
+const QUIET_ZONE = 4;
 export const PAPER = '#FFFFF3';
-export const INK = { day: '#131457', night: '#090E18' } as const;
+const INK = { day: '#131457', night: '#090E18' } as const;
 
 const FINDER_SIZE = 7;
 

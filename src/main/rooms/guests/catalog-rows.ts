@@ -19,7 +19,7 @@ export function isCandidate(row: CatalogRow): row is CatalogCandidate {
 }
 
 /** What a song may be called. Nothing without an artist or a title: it is like no other. */
-export const songKeysOf = remembered((row: CatalogRow): readonly string[] => {
+const songKeysOf = remembered((row: CatalogRow): readonly string[] => {
   const { artist, title } = isCandidate(row) ? row.track : row;
   const keys = [songSearchIdentity(artist, title)];
   if (isCandidate(row) && row.track.reverseTitleGuess === true) keys.push(songSearchIdentity(title, artist));

@@ -5,7 +5,7 @@ import { isProfileName, normalizeSingerProfile, type SingerProfile } from './sin
 const DATABASE = 'qmr-mobile-singer';
 const STORE = 'profile';
 
-export function openSingerProfileDatabase(): Promise<IDBDatabase> {
+function openSingerProfileDatabase(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const fail = () => reject(new Refusal('Singer storage is unavailable.'));
     try {

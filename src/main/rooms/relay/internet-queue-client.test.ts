@@ -28,6 +28,7 @@ let relay: RelayProcess;
 let trial: GuestsTrial;
 let client: InternetQueueClient;
 let news: string[];
+let told: InternetRoomStatus;
 let frame: Uint8Array | null;
 /** Ends the search that runs. */
 let endSearch: () => void;
@@ -60,7 +61,10 @@ function createClient({ origin }: RelayProcess): InternetQueueClient {
     deviceProof: () => loadOrCreateRoomDeviceKey(inProfile(ROOM_DEVICE_KEY_FILE)),
     suggestedSlug: () => 'friday',
     isDiscoverable: () => true,
-    publish: ({ state, message }) => news.push(`${state}: ${message}`),
+    publish(status) {
+      told = status;
+      news.push(`${status.state}: ${status.message}`);
+    },
     async writeClipboard() {},
     screenFrame: async () => frame,
   });
@@ -127,6 +131,15 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
     'stopping: Ending your internet session…',
     'stopped: Session ended. Internet singers no longer have access.',
   ]);
+});
+
+test('a singer whom the host removes from the show also leaves the list of guests', async () => {
+  await client.start({ slug: 'friday' });
+  await joinAs(await phone());
+  expect(told.guests).toMatchObject([{ name: 'Ann' }]);
+  const singerId = told.guests[0]?.singerId ?? '';
+  trial.running.perform({ type: 'removeSinger', singerId }, 'host');
+  await vi.waitUntil(() => told.guests.length === 0, { timeout: 5_000 });
 });
 
 test('answers that are too large for one message go in several', async () => {

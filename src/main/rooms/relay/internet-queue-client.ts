@@ -34,6 +34,8 @@ export interface InternetQueueOptions {
 
 type State = InternetRoomStatus['state'];
 
+const LOOK_EVERY_MS = 2_000;
+
 const ONLINE = 'Session online. Share the singer link to invite your guests.';
 const ONLINE_AGAIN = 'Session online. Singers can reconnect and check their saved requests.';
 const RECONNECTING = 'Connection lost. Reconnecting… Your requests remain saved.';
@@ -52,6 +54,8 @@ export class InternetQueueClient {
   #state: State = 'stopped';
   #message = 'Start a session to invite singers.';
   #slug: string | null = null;
+  /** Those that were published last, as JSON. */
+  #toldGuests = '';
   #session: RelaySession | null = null;
   #opening: Promise<void> | null = null;
   #serving: Promise<void> | null = null;
@@ -226,7 +230,9 @@ export class InternetQueueClient {
     }
     if (session.isOver) return;
     this.#become('online', ONLINE);
+    const watch = setInterval(() => this.#lookAtGuests(), LOOK_EVERY_MS);
     this.#serving = session.serve().finally(() => {
+      clearInterval(watch);
       this.#serving = null;
     });
   }
@@ -271,6 +277,11 @@ export class InternetQueueClient {
     }
   }
 
+  /** The host may have removed one of them from the show. */
+  #lookAtGuests(): void {
+    if (this.#state === 'online' && JSON.stringify(this.#guests()) !== this.#toldGuests) this.#publish();
+  }
+
   #become(state: State, message: string): void {
     this.#state = state;
     this.#message = message;
@@ -280,7 +291,9 @@ export class InternetQueueClient {
   /** What its listeners make of it doesn't touch the room. */
   #publish(): void {
     try {
-      this.#options.publish(this.status());
+      const status = this.status();
+      this.#toldGuests = JSON.stringify(status.guests);
+      this.#options.publish(status);
     } catch (error) {
       reportFault(error);
     }

@@ -38,6 +38,11 @@ test('by keyboard, also with each key pressed twice, the room opens and ends onc
   await page.keyboard.press('Enter');
   await rest();
   expect(await state()).toBe('online');
+  await (await button('Share Internet Screen').waitHandle()).focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await rest();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Stop Internet Screen');
   await page.focus(`${ROOM} footer button`);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');

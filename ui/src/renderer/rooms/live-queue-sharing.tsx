@@ -16,6 +16,7 @@ interface LiveQueueSharingProps {
 export function LiveQueueSharing({ status, link, action }: LiveQueueSharingProps) {
   const { internetSessions } = useHost().bridge;
   const { screenActive = false, screenUrl = null } = status;
+  const isShared = screenActive && screenUrl !== null;
   return (
     <div className={styles.sharing}>
       <p>Anyone with this link can join. Share it with the people you want in your show.</p>
@@ -34,29 +35,24 @@ export function LiveQueueSharing({ status, link, action }: LiveQueueSharingProps
         Share a visual-only screen with anyone who has the full link. Audio stays at the venue. If the connection is
         lost, the last frame can remain visible for a few seconds.
       </p>
-      {screenActive && screenUrl !== null ? (
-        <>
-          <div className={styles.link}>
-            <LinkField label="Singer screen link" value={screenUrl} />
-            <SteadyButton
-              disabled={action.busy}
-              onClick={() => action.run(internetSessions.copyScreenLink, 'Singer-screen link copied.')}
-            >
-              Copy Screen Link
-            </SteadyButton>
-          </div>
-          <SteadyButton disabled={action.busy} onClick={() => action.run(internetSessions.stopScreen, '')}>
-            Stop Internet Screen
+      {isShared && (
+        <div className={styles.link}>
+          <LinkField label="Singer screen link" value={screenUrl} />
+          <SteadyButton
+            disabled={action.busy}
+            onClick={() => action.run(internetSessions.copyScreenLink, 'Singer-screen link copied.')}
+          >
+            Copy Screen Link
           </SteadyButton>
-        </>
-      ) : (
-        <SteadyButton
-          disabled={action.busy || screenActive}
-          onClick={() => action.run(internetSessions.startScreen, '')}
-        >
-          Share Internet Screen
-        </SteadyButton>
+        </div>
       )}
+      {/* One button for both: it keeps the focus. */}
+      <SteadyButton
+        disabled={action.busy || (screenActive && !isShared)}
+        onClick={() => action.run(isShared ? internetSessions.stopScreen : internetSessions.startScreen, '')}
+      >
+        {isShared ? 'Stop Internet Screen' : 'Share Internet Screen'}
+      </SteadyButton>
     </div>
   );
 }

@@ -61,6 +61,8 @@ test.each([
   ['İstanbul', 'istanbul'],
   ['istanbul', 'İSTANBUL'],
   ['ÇIRAK', 'çirak'],
+  ["Don't Go", 'don’t'],
+  ['Déjà Vu', 'deja'],
 ])('%j is found by %j', (title, query) => {
   const { now, songs } = library();
   now.state = { ...show, versions: [song('one', '', title)] };

@@ -1,3 +1,4 @@
+import { foldSearchText, searchTerms } from '../../../domain/library/search-text.ts';
 import { allowedVersion, blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { sourceForVersion, sourceIsVisible, type VersionSourceId } from '../../../domain/songs/version-source.ts';
@@ -74,7 +75,7 @@ export class GuestSongs {
     const textOf = (version: LibraryVersion) => {
       const isOffered = sources.includes(sourceForVersion(version)) && sourceIsVisible(version, sourceVisibility);
       if (!isOffered || !isFit(version) || !allowedVersion(state, version, blacklist)) return null;
-      return lowerCase(`${version.artist} ${version.title}`);
+      return foldSearchText(`${version.artist} ${version.title}`);
     };
     const changed = this.#texts.splice(versions.length);
     versions.forEach((version, place) => {
@@ -103,14 +104,9 @@ function isFit({ id, artist, title }: LibraryVersion): boolean {
   return isWireId(id) && isGuestName(title, MAX_GUEST_TEXT) && isGuestText(artist, MAX_GUEST_TEXT);
 }
 
-/** The same on computers of all languages. The Turkish İ would become two characters, which no i finds. */
-function lowerCase(text: string): string {
-  return text.toLowerCase().replaceAll('i\u0307', 'i');
-}
-
 /** Each once: a query of a hundred times the same letter would hold the main loop up. */
 function termsOf(query: string): readonly string[] {
-  return [...new Set(lowerCase(query).split(/\s+/))].filter((term) => term !== '');
+  return [...new Set(searchTerms(query))];
 }
 
 function hasTerms(text: string | null | undefined, terms: readonly string[]): boolean {

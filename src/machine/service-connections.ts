@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http';
+import type { ClientRequest, IncomingMessage } from 'node:http';
 import { Agent, request } from 'node:https';
 import { Readable } from 'node:stream';
 import { errorCode } from '../shared/failure.ts';
@@ -7,48 +7,24 @@ import { ownAddresses } from './own-addresses.ts';
 
 /** After so long the system begins to ask whether the other side is still there. */
 const LONGEST_SILENCE_MS = 5_000;
+/** What has no answer by then is being held back, or is on a dead connection. */
+const SOON_MS = 1_000;
 
 /**
- * Connections to a service that holds its answers back for long. `fetch` can't be told that the computer has another
- * address, and would wait on in vain.
+ * Connections to a service that holds its answers back for long. `fetch` can't be told that the computer has other
+ * addresses, and would wait on in vain.
  */
 export class ServiceConnections {
   readonly #agent = new Agent({ keepAlive: true, keepAliveMsecs: LONGEST_SILENCE_MS });
-  readonly #stranded = new WeakSet<object>();
+  /** What is under way, and since when. */
+  readonly #asked = new Map<ClientRequest, number>();
 
-  /** For `askService`. */
-  readonly send: SendQuestion = async (address, question) => {
-    try {
-      return await this.#send(address, question);
-    } catch (error) {
-      if (question.signal.aborted || !this.#wasNeverHeard(error)) throw error;
-      return await this.#send(address, question);
-    }
-  };
-
-  /** Ends those whose own address is gone. What was asked on them is asked again at once. */
-  endStranded(): void {
-    const addresses = ownAddresses();
-    const connections = [this.#agent.sockets, this.#agent.freeSockets].flatMap((all) => Object.values(all));
-    for (const connection of connections.flatMap((some) => some ?? [])) {
-      if (connection.localAddress === undefined || addresses.has(connection.localAddress)) continue;
-      const reason = new Error('The address of this connection is gone.');
-      this.#stranded.add(reason);
-      connection.destroy(reason);
-    }
-  }
-
-  close(): void {
-    this.#agent.destroy();
-  }
-
-  #wasNeverHeard(error: unknown): boolean {
-    return error instanceof Error && (this.#stranded.has(error) || error instanceof ClosedMeanwhile);
-  }
-
-  #send(address: URL, { method, headers, body, signal }: Parameters<SendQuestion>[1]): Promise<Response> {
+  /** For `askService`. What fails with `NeverHeard` can be asked again. */
+  readonly send: SendQuestion = (address, { method, headers, body, signal }) => {
     const { promise, resolve, reject } = Promise.withResolvers<Response>();
     const question = request(address, { agent: this.#agent, method, headers, signal });
+    this.#asked.set(question, performance.now());
+    question.on('close', () => this.#asked.delete(question));
     question.on('response', (message) => {
       try {
         resolve(responseOf(message));
@@ -59,14 +35,33 @@ export class ServiceConnections {
     });
     question.on('error', (error) => {
       // The other side had closed the resting connection just when it was taken up again.
-      reject(question.reusedSocket && errorCode(error) === 'ECONNRESET' ? new ClosedMeanwhile() : error);
+      reject(question.reusedSocket && errorCode(error) === 'ECONNRESET' ? new NeverHeard() : error);
     });
     question.end(body ?? undefined);
     return promise;
+  };
+
+  /**
+   * For a computer whose addresses have changed. Also connections from an address that it still has may be dead, as when a
+   * telephone takes the place of the venue's network: what waits is asked again at once, on new ones.
+   */
+  connectAnew(): void {
+    for (const resting of Object.values(this.#agent.freeSockets).flat()) resting?.destroy();
+    const addresses = ownAddresses();
+    for (const [question, since] of this.#asked) {
+      const from = question.socket?.localAddress;
+      const isGone = from !== undefined && !addresses.has(from);
+      if (isGone || performance.now() - since > SOON_MS) question.destroy(new NeverHeard());
+    }
+  }
+
+  close(): void {
+    this.#agent.destroy();
   }
 }
 
-class ClosedMeanwhile extends Error {}
+/** The service hasn't answered, and won't on that connection. */
+export class NeverHeard extends Error {}
 
 const WITHOUT_BODY = [204, 205, 304];
 

@@ -1,5 +1,5 @@
 import { chmodSync, readFileSync, writeFileSync } from 'node:fs';
-import { networkInterfaces } from 'node:os';
+import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
@@ -203,10 +203,18 @@ test('with another address the room polls anew at once', async () => {
   await ask('admission', {});
   const polls = async () => (await patient.seen('/v1/relay/host/poll')).length;
   await vi.waitUntil(async () => (await polls()) === 2);
-  await patient.deadenLines();
-  vi.mocked(networkInterfaces).mockReturnValue({});
-  await vi.waitUntil(async () => (await polls()) === 3, { timeout: 5_000 });
-  expect(await ask('admission', {})).toMatchObject({ status: 200 });
+  const before = networkInterfaces();
+  const telephone = { address: '192.168.42.7', family: 'IPv4' } as NetworkInterfaceInfo;
+  for (const now of [{ ...before, usb: [telephone] }, {}]) {
+    const asked = await polls();
+    await patient.deadenLines();
+    // Sooner, it may be the answer that was just under way.
+    await wait(1_000);
+    vi.mocked(networkInterfaces).mockReturnValue(now);
+    await vi.waitUntil(async () => (await polls()) === asked + 1, { timeout: 5_000 });
+    expect(await ask('admission', {})).toMatchObject({ status: 200 });
+    await vi.waitUntil(async () => (await polls()) === asked + 2);
+  }
   vi.mocked(networkInterfaces).mockReset();
   await moving.shutdown();
   expect(news.filter((text) => text.startsWith('reconnecting'))).toEqual([]);

@@ -1,5 +1,5 @@
 import { askService, ServiceError } from '../../../machine/ask-service.ts';
-import { ServiceConnections } from '../../../machine/service-connections.ts';
+import { NeverHeard, ServiceConnections } from '../../../machine/service-connections.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 
 /** 512 KiB. */
@@ -48,33 +48,41 @@ export class RelayRequests {
   }
 
   /** Undefined: the relay had nothing to say. */
-  async post({ path, ownerToken, largestAnswer = LARGEST_ANSWER, ...question }: RelayQuestion): Promise<unknown> {
+  async post(question: RelayQuestion): Promise<unknown> {
+    while (true) {
+      try {
+        return await this.#ask(question);
+      } catch (error) {
+        if (error instanceof RelayFailure) throw error;
+        const isService = error instanceof ServiceError;
+        if (isService && error.cause instanceof NeverHeard) continue;
+        throw new RelayFailure(!(isService && FOR_GOOD.includes(error.reason)), 0, error);
+      }
+    }
+  }
+
+  /** This computer has other addresses: what waits for an answer is asked anew. */
+  followAddresses(): void {
+    this.#connections.connectAnew();
+  }
+
+  close(): void {
+    this.#connections.close();
+  }
+
+  async #ask({ path, ownerToken, largestAnswer = LARGEST_ANSWER, ...question }: RelayQuestion): Promise<unknown> {
     const headers = {
       ...(ownerToken === null ? { origin: this.origin } : { authorization: `Bearer ${ownerToken}` }),
       'content-type': 'application/json',
       accept: 'application/json',
       'x-qmr-room-discovery': this.#isDiscoverable() ? 'yes' : 'no',
     };
-    try {
-      await using reply = await askService(
-        { ...question, address: this.origin + path, method: 'POST', headers, redirects: null },
-        this.#connections.send,
-      );
-      const { status } = reply;
-      if (status < 200 || status > 299) throw new RelayFailure(status === 429 || status >= 500, status);
-      return status === 204 ? undefined : await reply.json({ types: ['application/json'], largest: largestAnswer });
-    } catch (error) {
-      if (error instanceof RelayFailure) throw error;
-      throw new RelayFailure(!(error instanceof ServiceError && FOR_GOOD.includes(error.reason)), 0, error);
-    }
-  }
-
-  /** This computer has other addresses: what waits for an answer on a gone one is asked anew. */
-  followAddresses(): void {
-    this.#connections.endStranded();
-  }
-
-  close(): void {
-    this.#connections.close();
+    await using reply = await askService(
+      { ...question, address: this.origin + path, method: 'POST', headers, redirects: null },
+      this.#connections.send,
+    );
+    const { status } = reply;
+    if (status < 200 || status > 299) throw new RelayFailure(status === 429 || status >= 500, status);
+    return status === 204 ? undefined : await reply.json({ types: ['application/json'], largest: largestAnswer });
   }
 }

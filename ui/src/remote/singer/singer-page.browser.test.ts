@@ -78,6 +78,10 @@ test('the search field stays under the head while somebody types', async () => {
     expect(await topOf('Search host library')).toBe(top);
   }
   expect(await page.$eval('.library', (library) => library.textContent)).toContain('No songs match your search.');
+  await page.setOfflineMode(true);
+  await page.keyboard.type('!');
+  await hear('Could not search songs.');
+  expect(await topOf('Search host library')).toBeCloseTo(top, -1);
 });
 
 test('a guest whose request got no answer learns what became of it', async () => {

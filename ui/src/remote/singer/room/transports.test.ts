@@ -74,6 +74,14 @@ test.each<[string, () => GuestTransport, Response, boolean]>([
   expect(error instanceof GuestJoinConflict).toBe(isConflict);
 });
 
+test('a photo waits until the host has read that of another guest', async () => {
+  const done = { ok: true, revision: 3 };
+  fetched.mockResolvedValueOnce(json({}, 429)).mockResolvedValueOnce(json({}, 429)).mockResolvedValueOnce(json(done));
+  expect(await lan('photo', { command: {} }, SESSION)).toEqual(done);
+  fetched.mockResolvedValue(json({}, 429));
+  await expect(lan('snapshot', {}, SESSION)).rejects.toThrow();
+});
+
 test('an answer that never comes is given up after 20 seconds', async () => {
   vi.useFakeTimers();
   fetched.mockReturnValue(new Promise(() => {}));

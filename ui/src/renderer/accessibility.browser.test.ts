@@ -59,7 +59,12 @@ test.each<[string, () => Promise<unknown>]>([
   for (const appearance of ['night', 'day'] as const) {
     await load({ ...START, settings: { appearance } });
     await open();
-    await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
+    // The sign of a preview that has no picture yet turns for ever.
+    await page.waitForFunction(() =>
+      document
+        .getAnimations()
+        .every(({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity),
+    );
     expect(await namelessControls(page)).toEqual([]);
     expect(await page.evaluate(faintTexts)).toEqual([]);
   }

@@ -47,7 +47,8 @@ async function connectTo(origin: string, from: string): Promise<TLSSocket> {
   return socket;
 }
 
-const closed = (socket: TLSSocket) => new Promise((resolve) => socket.on('close', resolve));
+/** Only who reads a last answer sees the end behind it. */
+const closed = (socket: TLSSocket) => new Promise((resolve) => socket.resume().on('close', resolve));
 
 const CERTIFICATE = 'The TLS certificate is expired, not yet valid, or does not cover the hostname.';
 const PLACE = 'A specific interface, valid hostname, port and rate limit are required.';
@@ -127,10 +128,10 @@ test('a full room is open to others also when one phone lets all of its connecti
 
 test('time runs while a request arrives, not while the host works on it', async () => {
   const slow = async () => {
-    await wait(1_500);
+    await wait(3_000);
     return { status: 200, body: 'slow' };
   };
-  const origin = await start({ limits: { ...LIMITS, timeoutMs: 500 } }, slow);
+  const origin = await start({ limits: { ...LIMITS, timeoutMs: 1_000 } }, slow);
   const halfSent = await connectTo(origin, '127.0.0.2');
   halfSent.write(`POST /api/v1/snapshot HTTP/1.1\r\nHost: ${new URL(origin).host}\r\n`);
   const cut = closed(halfSent);

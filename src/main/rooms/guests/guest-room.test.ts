@@ -223,8 +223,9 @@ test('who sends what no phone of ours would is denied, and nothing is kept of it
   expect(trial.running.state).toBe(state);
 });
 
-test('a full disk costs a guest one answer and nobody else anything', () => {
+test('a full disk costs a guest one answer and nobody else anything, and the host reads of it', () => {
   const ana = new Phone(trial).join(room, invitation);
+  const notice = vi.spyOn(trial.running, 'showNotice');
   trial.db.exec('PRAGMA max_page_count = 1');
   const lost = () => {
     for (;;) {
@@ -240,6 +241,8 @@ test('a full disk costs a guest one answer and nobody else anything', () => {
     }
   };
   const command = lost();
+  const sentence = 'The show could not be saved. The disk is full. Make room on it, then try again.';
+  expect(notice).toHaveBeenCalledExactlyOnceWith(sentence, 'error');
   expect(room.outcome(ana.session, command.commandId)).toBeNull();
   const count = trial.running.state.requests.length;
   trial.db.exec('PRAGMA max_page_count = 1000000');

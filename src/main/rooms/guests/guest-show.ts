@@ -1,5 +1,6 @@
 import type { LocalRecordingLookup, ShowCommand } from '../../../domain/show/commands.ts';
 import type { CommandOutcome, ShowState } from '../../../domain/show/state.ts';
+import { isSystemTrouble, sentenceOf } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import { applyCommands, type GivenCommand } from '../../show/apply-commands.ts';
@@ -22,9 +23,9 @@ export function withoutChange<Answer>(answer: Answer): GuestChange<Answer> {
 /** The host's show, as guests change it: they share its connection, and all that a change sets in motion. */
 export class GuestShow {
   readonly #store: GuestQueueStore;
-  readonly #running: Pick<Running, 'settings' | 'store'>;
+  readonly #running: Pick<Running, 'settings' | 'store' | 'showNotice'>;
 
-  constructor(store: GuestQueueStore, running: Pick<Running, 'settings' | 'store'>) {
+  constructor(store: GuestQueueStore, running: Pick<Running, 'settings' | 'store' | 'showNotice'>) {
     this.#store = store;
     this.#running = running;
   }
@@ -55,6 +56,10 @@ export class GuestShow {
       return this.#store.show.transaction(work);
     } catch (error) {
       if (error instanceof UncertainCommit) this.#store.reportUncertainCommit();
+      // The guest isn't told why, and only the host can help.
+      else if (isSystemTrouble(error)) {
+        this.#running.showNotice(`The show could not be saved. ${sentenceOf(error)}`, 'error');
+      }
       throw error;
     }
   }

@@ -294,6 +294,7 @@ test('a page whose process died, and a browser that died, come back', async () =
   const size = async () => (await runtime.pageAt('/display.html')).evaluate(() => [innerWidth, innerHeight]);
   await display.setZoom(1.25);
   await expect.poll(size).toEqual([560, 400]);
+  await expect.poll(display.contentSize).toEqual({ width: 560, height: 400 });
   await crash();
   await expect.poll(size).toEqual([560, 400]);
   await display.setZoom(1);

@@ -61,6 +61,8 @@ export async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate)
     await find(host, 'Choose', 'button');
     await host.keyboard.type(file);
     await host.keyboard.press('Enter');
+    // The file counts, and the next one can be chosen, when the button can be pressed again.
+    await host.waitForSelector(`button:not([aria-disabled="true"]) ::-p-text(${button})`);
   }
 }
 

@@ -29,7 +29,7 @@ export default defineConfig({
           // On a busy machine a browser may take long.
           expect: { poll: { timeout: 10_000 } },
           // Each file starts a browser of its own, which keeps several cores busy.
-          maxWorkers: 2,
+          maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },
       },

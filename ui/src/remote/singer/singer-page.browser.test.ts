@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
@@ -29,7 +30,7 @@ const ownRequests = () => room.show.requests.filter(({ id }) => id.startsWith('r
 const topOf = async (name: string) => (await find(name)).evaluate((element) => element.getBoundingClientRect().top);
 
 async function joinAs(name: string): Promise<void> {
-  await page.type('input', name);
+  await (await find('Your name')).type(name);
   await press('Join the show');
   await find('Search host library');
 }
@@ -45,6 +46,8 @@ test('who opens another link in the same tab can join with it', async () => {
   await joinAs('Ann');
   const address = page.url();
   await page.goto(`${address}#invite=${'n'.repeat(43)}`);
+  // Presses that follow each other more quickly on one spot count as one.
+  await wait(500);
   await joinAs('Bo');
   await page.waitForSelector('::-p-text(Hello, Bo!)');
   expect(page.url()).toBe(address);

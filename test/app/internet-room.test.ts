@@ -11,6 +11,7 @@ import { launchPhone } from '../phone-page/open-phone-page.ts';
 import { type RelayProcess, startRelay } from '../relay/start-relay.ts';
 import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
+import { openedAddresses } from './opened-addresses.ts';
 import { startWithRelay } from './relay-night.ts';
 import type { StartedApp } from './start-app.ts';
 
@@ -72,6 +73,8 @@ test('button, key and menu open the room, and its codes on both screens lead int
   const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
   await expect.poll(requests, patiently).toBe(2);
 
+  await click(host, 'Open Dada Rorav URL', 'button');
+  await expect.poll(() => openedAddresses(profile), patiently).toBe(`${link}\n`);
   await host.focus('[aria-label="Open Dada Rorav URL"]');
   await host.keyboard.down('Shift');
   await host.keyboard.press('F10');

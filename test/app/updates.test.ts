@@ -11,6 +11,7 @@ import { makeResources } from '../fixtures/packaged-resources.ts';
 import { type ReleaseServer, startReleaseServer } from '../fixtures/release-server.ts';
 import { click, find, mouse } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
+import { noteOpenedAddresses, openedAddresses } from './opened-addresses.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
 const patiently = { timeout: 30_000, interval: 50 };
@@ -42,10 +43,6 @@ afterEach(async () => {
 /** Starts it as its maker delivers it. `appImage`: the file that it believes to run from. */
 async function startPackaged(appImage: string | null, launchArguments: readonly string[]): Promise<StartedApp> {
   const resources = makeResources(profile, { releaseOrigin: server.origin, releaseKey: server.key });
-  // What the system would open is written down.
-  const programs = join(profile, 'programs');
-  mkdirSync(programs, { recursive: true });
-  writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${profile}/opened'\n`, { mode: 0o755 });
   started = await startApp({
     profile,
     screens: [{ width: 1440, height: 900 }],
@@ -53,7 +50,7 @@ async function startPackaged(appImage: string | null, launchArguments: readonly 
     environment: {
       MELVANE_RESOURCES: resources,
       NODE_EXTRA_CA_CERTS: certificate.path,
-      PATH: `${programs}:${process.env.PATH}`,
+      ...noteOpenedAddresses(profile),
       ...(appImage && { APPIMAGE: appImage }),
     },
   });
@@ -73,7 +70,6 @@ function prepare(settings: Partial<Settings>): string {
 }
 /** It is the application itself. */
 const newAppImage = () => Buffer.from(`#!/bin/sh\nexec '${process.execPath}' src/main/start.ts "$@"\n`);
-const inProfile = (name: string) => readFileSync(join(profile, name), 'utf8');
 const status = (host: Page) => host.evaluate(() => qmr.desktopUpdateStatus());
 
 test('a new release: the question after the start, the panel, and the new application with the same show', async () => {
@@ -154,5 +150,5 @@ test('without an AppImage the package is handed to the system; a download that i
   expect(cached()).toEqual([expect.stringMatching(/^[0-9a-f]{24}-melvane\.deb$/)]);
   await host.evaluate(() => qmr.installDesktopUpdate());
   expect(await ended()).toBe(0);
-  expect(inProfile('opened')).toBe(`${join(profile, 'desktop-updates', cached()[0] ?? '')}\n`);
+  expect(openedAddresses(profile)).toBe(`${join(profile, 'desktop-updates', cached()[0] ?? '')}\n`);
 });

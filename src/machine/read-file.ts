@@ -5,7 +5,7 @@ import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from './file-identity.ts
 import { isOwnAndPrivate } from './private-file.ts';
 
 /** Opening a pipe would wait for somebody who writes into it. */
-const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
+export const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
 export type UnfitReason = 'kind' | 'size' | 'shared' | 'changed';
 

@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { READ_WITHOUT_WAITING } from '../../machine/read-file.ts';
 import type { FileFilter } from '../../platform/dialogs.ts';
 import { hasControlCharacters } from '../../shared/control-characters.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -53,8 +54,9 @@ export async function withTlsFiles<Result>(
   }
 }
 
+/** Into one buffer, of which no copy is left. */
 async function readSelected(path: string): Promise<Buffer> {
-  await using file = await open(path);
+  await using file = await open(path, READ_WITHOUT_WAITING);
   const found = await file.stat();
   if (!found.isFile() || found.size < 1 || found.size > LARGEST) {
     throw new Refusal('Selected TLS file is not a supported size.');

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { HostControllerStart, RemoteControllerStatus } from '../../../bridges/remote-host-controller.ts';
+import { isHostname } from '../../../bridges/validate-open-lan.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
@@ -23,8 +24,6 @@ const CHOICES = {
 } as const;
 
 type FileKind = keyof typeof CHOICES;
-
-const HOSTNAME = /^[a-z\d](?:[a-z\d.-]{0,251}[a-z\d])?$/;
 
 /** From the start to the end of one listener. */
 interface Run {
@@ -197,7 +196,7 @@ function readPlace(input: unknown, interfaces: readonly string[]): HostControlle
   if (!isRecord(input)) return null;
   const { address, hostname, port } = input;
   if (typeof address !== 'string' || !interfaces.includes(address)) return null;
-  if (typeof hostname !== 'string' || !HOSTNAME.test(hostname)) return null;
+  if (typeof hostname !== 'string' || !isHostname(hostname)) return null;
   return typeof port === 'number' && Number.isInteger(port) && port >= 1 && port <= 65_535
     ? { address, hostname, port }
     : null;

@@ -3,7 +3,7 @@ import '../tokens.css';
 import '../components/base.css';
 import '../window-bridges.ts';
 import { createRoot } from 'react-dom/client';
-import { createHost, HostContext } from './host.ts';
+import { createHost, HostContext } from './host/host.ts';
 import { connectHost } from './shell/connect-host.ts';
 import { Workspace } from './shell/workspace.tsx';
 

@@ -3,8 +3,8 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { SelectField } from '../../components/field.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { useSubmission } from '../shell/use-submission.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { useSubmission } from '../host/use-submission.ts';
 import { presentSingers } from '../show/singer-fields.tsx';
 import { changePlaylists } from './change-playlists.ts';
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { PlaylistAction } from '../../../../src/domain/library/collections.ts';
-import { type Host, useHost, useHostState } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { failureText } from '../host/action-runner.ts';
+import { type Host, useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 
 /** False: it was refused, and the host has been told why. */
 export async function changePlaylists({ bridge, state, notices }: Host, action: PlaylistAction): Promise<boolean> {

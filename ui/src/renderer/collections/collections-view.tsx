@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { Button } from '../../components/button.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { ShowReportsTab } from '../sessions/show-reports-tab.tsx';
 import { ArtistsTab } from './artists-tab.tsx';
 import styles from './collections-view.module.css';

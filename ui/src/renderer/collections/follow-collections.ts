@@ -1,6 +1,6 @@
 import { follow } from '../../components/live-record.ts';
-import type { Host } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 
 type CollectionsHost = Pick<Host, 'bridge' | 'state' | 'notices'>;
 

@@ -6,7 +6,7 @@ import { Pick } from '../../components/field.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { unevenRows } from '../../components/visible-rows.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { revealVersion } from '../library/browse-library.ts';
 import type { PlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';

@@ -1,6 +1,6 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import styles from './kj-pick-star.module.css';
 import { kjPicks, toggleKjPick } from './kj-picks.ts';
 

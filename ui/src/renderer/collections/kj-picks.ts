@@ -1,7 +1,7 @@
 import { KJ_PICKS_ID } from '../../../../src/domain/library/collections.ts';
 import { derived } from '../../components/live-record.ts';
-import type { Host } from '../host.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { Host } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
 
 /** The host's favourites, by version id. */
 export const kjPicks = derived(

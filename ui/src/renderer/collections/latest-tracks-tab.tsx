@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo } from 'react';
 import { EmptyNote, Spinner } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { revealVersion } from '../library/browse-library.ts';
 import { useLatestTracks } from '../library/latest-tracks.ts';
 import { SOURCE_LABELS } from '../library/sources.ts';

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { SelectField, TextField } from '../../components/field.tsx';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { presentSingers, singerOption } from '../show/singer-fields.tsx';
 
 const MAX_PLAYLIST_NAME = 100;

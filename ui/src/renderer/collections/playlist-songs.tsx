@@ -1,7 +1,7 @@
 import type { Playlist } from '../../../../src/domain/library/collections.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { revealVersion } from '../library/browse-library.ts';
 import { isSongAllowed } from '../show/queue.ts';
 import { usePlaylistChanges } from './change-playlists.ts';

@@ -1,8 +1,8 @@
 import { keepFocus } from '../../components/keep-focus.ts';
 import { Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { PlaylistPreviewForm } from './playlist-preview-form.tsx';
 import styles from './playlist-transfer.module.css';
 import { usePlaylistTransfer } from './use-playlist-transfer.ts';

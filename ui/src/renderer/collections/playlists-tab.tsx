@@ -1,5 +1,5 @@
 import { KJ_PICKS_ID } from '../../../../src/domain/library/collections.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import styles from './collections-view.module.css';
 import type { TabProps } from './page-state.ts';
 import { PlaylistSongs } from './playlist-songs.tsx';

@@ -2,7 +2,7 @@ import type { PlaylistItem } from '../../../../src/domain/library/collections.ts
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 
 const NONE: readonly never[] = [];

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { PlaylistExportResult, PlaylistPreview } from '../../../../src/bridges/exports.ts';
 import type { PlaylistDestination } from '../../../../src/domain/library/playlist-match.ts';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { exportMessage, IMPORT_PROBLEMS, NO_MESSAGE, previewProblem } from './transfer-texts.ts';
 
 export type ReadyPreview = Extract<PlaylistPreview, { readonly status: 'ready' }>;

@@ -2,8 +2,8 @@ import { type BrowseFacet, browseFacetFor } from '../../../../src/domain/library
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
-import type { Host } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 import { readInBatches } from './batched-lookup.ts';
 
 const NOTHING_BROWSED = { browse: null, brandWantedOf: '', revealedVersionId: '' } as const;

@@ -2,7 +2,7 @@ import { type SyntheticEvent, useRef } from 'react';
 import { nextLibrarySort } from '../../../../src/domain/library/result-sort.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { saveColumns } from './browse-library.ts';
 import { ColumnChooser } from './column-chooser.tsx';
 import styles from './column-heads.module.css';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type ImportPhase, library } from '../../../../src/bridges/library.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { followLibrary } from './follow-library.ts';
 
 afterEach(() => void vi.useRealTimers());

@@ -1,7 +1,7 @@
 import { follow, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
-import type { HostState } from '../shell/host-state.ts';
-import type { Notices } from '../shell/notices.ts';
+import type { HostState } from '../host/host-state.ts';
+import type { Notices } from '../host/notices.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { INITIAL_LIBRARY_STATE, isImporting } from './library-state.ts';
 import { prepareSearch } from './prepare-search.ts';

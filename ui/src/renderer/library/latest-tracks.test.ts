@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { latestOf, libraryRows } from './latest-tracks.ts';
 import { newTrackDay } from './new-tracks.ts';
 

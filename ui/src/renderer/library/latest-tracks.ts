@@ -4,8 +4,8 @@ import { buildSearchResults } from '../../../../src/domain/library/merge-results
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { compareTexts } from '../../../../src/domain/library/text-order.ts';
 import { derived } from '../../components/live-record.ts';
-import { useHost, useHostState } from '../host.ts';
-import type { HostState } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
 import { mediaDetailsRevision } from './library-search.ts';

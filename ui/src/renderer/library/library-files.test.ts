@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { library } from '../../../../src/bridges/library.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { importSongs, relinkLibraryMedia, removeLibraryMedia } from './library-files.ts';
 
 test('a relinked song is no longer missing, and its file is read again', async () => {

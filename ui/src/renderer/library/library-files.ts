@@ -1,5 +1,5 @@
 import type { ImportChoice, LibraryFileResult, LocalMediaRemoval } from '../../../../src/bridges/library.ts';
-import type { Host } from '../host.ts';
+import type { Host } from '../host/host.ts';
 import { isImporting } from './library-state.ts';
 
 /** The import tells of its progress by itself. */

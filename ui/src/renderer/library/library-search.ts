@@ -5,7 +5,7 @@ import type { LibraryResult } from '../../../../src/domain/library/result-row.ts
 import { SOURCE_IDS, type SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { sourceForVersion } from '../../../../src/domain/songs/version-source.ts';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 
 const NONE: readonly never[] = [];

@@ -4,9 +4,9 @@ import { IconButton } from '../../components/button.tsx';
 import { Pick } from '../../components/field.tsx';
 import { keepFocus } from '../../components/keep-focus.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { LibrarySortOptions } from '../preferences/library-sort-options.tsx';
-import { isBusy } from '../shell/host-state.ts';
 import { chooseSources, resetLibrary } from './browse-library.ts';
 import { importSongs } from './library-files.ts';
 import {

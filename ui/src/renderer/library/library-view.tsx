@@ -1,6 +1,6 @@
 import { HelpButton } from '../../components/help-button.tsx';
 import { Spinner } from '../../components/signs.tsx';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { isSearching } from './library-search.ts';
 import { LibraryToolbar } from './library-toolbar.tsx';
 import styles from './library-view.module.css';

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { Summary } from '../../components/summary.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import styles from './missing-song-form.module.css';
 
 const EMPTY = { singer: '', title: '', artist: '' };

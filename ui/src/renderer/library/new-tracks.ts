@@ -3,7 +3,7 @@ import { latestTrackDay } from '../../../../src/domain/library/latest-tracks.ts'
 import { resultIdentity, type SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 
 /** The day, as YYYY-MM-DD, since which a song is one of the latest; null: it is none. `addedDate` is that of its file. */
 export type NewTrackDay = (row: SearchResultRow, addedDate: string | undefined) => string | null;

@@ -14,7 +14,7 @@ import { classNames } from '../../components/class-names.ts';
 import { isRow, LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { ColumnHeads } from './column-heads.tsx';
 import { searchedFor } from './library-search.ts';
 import { newTrackDay } from './new-tracks.ts';

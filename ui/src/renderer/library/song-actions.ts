@@ -1,6 +1,6 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import type { Host } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import type { Host } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { FILE_UNAVAILABLE } from '../show/submit-request.ts';
 
 /** Asks who will sing it. */

@@ -8,7 +8,7 @@ import { Icon } from '../../components/icon.tsx';
 import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
 import { Badge } from '../../components/signs.tsx';
 import { KjPickStar } from '../collections/kj-pick-star.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { browseFacet } from './browse-library.ts';
 import { cellReader, formatResultCell } from './result-columns.ts';
 import styles from './song-row.module.css';

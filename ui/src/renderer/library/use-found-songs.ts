@@ -5,8 +5,8 @@ import { buildSearchResults, type MergeOptions } from '../../../../src/domain/li
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
 import { derived } from '../../components/live-record.ts';
-import { useHost, useHostState } from '../host.ts';
-import type { HostState } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
 import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';

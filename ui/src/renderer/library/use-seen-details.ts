@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { type Details, useBatchedLookup } from './batched-lookup.ts';
 import { mediaDetailsRevision } from './library-search.ts';
 import { isReadFromFile } from './result-columns.ts';

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useMemo, useState } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import type { Details } from './batched-lookup.ts';
 import { cellReader, columnTracks, formatResultCell } from './result-columns.ts';
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { activeLibrarySort } from '../../../../src/domain/library/result-sort.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { type Details, useBatchedLookup } from './batched-lookup.ts';
 import { librarySort, mediaDetailsRevision } from './library-search.ts';
 import { cellReader } from './result-columns.ts';

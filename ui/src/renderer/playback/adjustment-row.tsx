@@ -5,7 +5,7 @@ import { classNames } from '../../components/class-names.ts';
 import { InfoTip } from '../../components/info-tip.tsx';
 import type { PopoverLayers } from '../../components/popover-layers.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import {
   ADJUSTMENT_TEXTS,
   describeAdjustment,

@@ -3,7 +3,7 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { remainingPauseSeconds } from '../../../../src/domain/show/playback-commands.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { derived } from '../../components/live-record.ts';
-import { type HostState, isBusy } from '../shell/host-state.ts';
+import { type HostState, isBusy } from '../host/host-state.ts';
 import { isSongAllowed, orderedQueue, stagedRequest } from '../show/queue.ts';
 
 /** Also while it is paused. */

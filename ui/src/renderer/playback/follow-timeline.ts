@@ -1,7 +1,7 @@
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 import { watchTimeline } from './watch-timeline.ts';
 
 const STEP_SECONDS = 15;

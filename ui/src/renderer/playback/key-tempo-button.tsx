@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../components/button.tsx';
 import { InfoTip } from '../../components/info-tip.tsx';
 import { keepPopoverPlaced } from '../../components/place-popover.ts';
 import { usePopoverLayers } from '../../components/popover-layers.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { AdjustmentRow } from './adjustment-row.tsx';
 import { ADJUSTMENT_TEXTS, directionOf, semitoneWord, signedSemitones, spokenAdjustment } from './adjustment-text.ts';
 import styles from './key-tempo.module.css';

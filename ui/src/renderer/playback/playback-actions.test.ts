@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { playback } from '../../../../src/bridges/playback.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { canPlay } from './can-play.ts';
 import { seekBy, togglePlayback } from './playback-actions.ts';
 

@@ -1,5 +1,5 @@
-import type { Host } from '../host.ts';
-import { failureText, refusalNotice } from '../shell/action-runner.ts';
+import { failureText, refusalNotice } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 import { isStagedBlocked, playingRequest } from './can-play.ts';
 
 export const STAGED_BLOCKED =

@@ -1,8 +1,8 @@
 import { useLiveRecord } from '../../components/live-record.ts';
 import { SLIDER_KEYS } from '../../components/slider.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { shortcutHint } from '../shell/keyboard.ts';
 import { formatClock } from './clock-text.ts';
 import styles from './position-bar.module.css';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
 import { IconButton } from '../../components/button.tsx';
 import { Spinner } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { PreviewPicture } from './preview-picture.tsx';
 import styles from './singer-preview.module.css';
 

@@ -5,8 +5,8 @@ import {
 } from '../../../../src/bridges/track-adjustments.ts';
 import { TRACK_ADJUSTMENT_LIMITS } from '../../../../src/shared/track-adjustments.ts';
 import { derived, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 
 export function followTrackAdjustments(bridge: PageBridge, state: LiveRecord<HostState>): void {
   // The first answer may come too late to count.

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { playback, type TimelineSnapshot } from '../../../../src/bridges/playback.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { formatClock } from './clock-text.ts';
 import { canMove, createFollowedTrack } from './track-position.ts';
 

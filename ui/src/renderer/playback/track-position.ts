@@ -1,6 +1,6 @@
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { createLiveRecord, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 import { watchTimeline } from './watch-timeline.ts';
 
 /** Where the song is, and where the host wants it. */

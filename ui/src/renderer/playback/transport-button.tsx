@@ -1,7 +1,7 @@
 import type { ShortcutActionId } from '../../../../src/domain/settings/shortcuts.ts';
 import { IconButton } from '../../components/button.tsx';
 import type { IconName } from '../../components/icon.tsx';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { shortcutHint } from '../shell/keyboard.ts';
 import styles from './transport-button.module.css';
 

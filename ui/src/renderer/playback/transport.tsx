@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { useLiveRecord } from '../../components/live-record.ts';
-import { useHost, useHostState } from '../host.ts';
-import { type HostState, isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { type HostState, isBusy } from '../host/host-state.ts';
 import { describeRequest, singersOf } from '../show/describe-request.ts';
 import { SingerNames } from '../show/singer-names.tsx';
 import { turnStatus } from '../show/turn-status.ts';

@@ -1,9 +1,9 @@
 import type { LiveRecord } from '../../components/live-record.ts';
-import { failureText } from '../shell/action-runner.ts';
-import type { HostState } from '../shell/host-state.ts';
-import { createNewestSave } from '../shell/newest-save.ts';
-import type { Notices } from '../shell/notices.ts';
-import type { PageSettings } from '../shell/page-settings.ts';
+import { failureText } from '../host/action-runner.ts';
+import type { HostState } from '../host/host-state.ts';
+import { createNewestSave } from '../host/newest-save.ts';
+import type { Notices } from '../host/notices.ts';
+import type { PageSettings } from '../host/page-settings.ts';
 
 /** From 0 to 1. What the slider shows: where the host has moved it, and what is in force once that is saved or failed. */
 export const shownVolume = ({ wantedVolume, settings }: HostState): number => wantedVolume ?? settings.masterVolume;

@@ -1,5 +1,5 @@
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
-import type { PageBridge } from '../page-bridge.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 
 /** Gives where the song is, now and whenever it changes, until the returned function is called. */
 export function watchTimeline(

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Note } from '../../components/signs.tsx';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
 import { SelectRow } from './rows.tsx';
 
 interface AudioOutputSelectProps {

@@ -1,4 +1,4 @@
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { BumperMusicSettings } from './bumper-music-settings.tsx';
 import { Switch } from './draft-rows.tsx';
 import { usePreferences } from './preferences-context.ts';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { BumperBridge, BumperInfo, BumperTrack } from '../../../../src/bridges/bumpers.ts';
 import { Dot, Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
 import styles from './bumper-panel.module.css';
 import { ButtonRow, Fields, SelectRow } from './rows.tsx';
 

@@ -2,8 +2,8 @@ import type { ConfigurationFile } from '../../../../src/bridges/shell.ts';
 import { Button } from '../../components/button.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow } from './rows.tsx';
 

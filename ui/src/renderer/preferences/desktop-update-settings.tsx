@@ -3,7 +3,7 @@ import type { DesktopUpdateSnapshot } from '../../../../src/bridges/desktop-upda
 import type { DesktopUpdateMode } from '../../../../src/domain/settings/vocabularies.ts';
 import { Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import styles from './desktop-update-settings.module.css';
 import { Choice } from './draft-rows.tsx';
 import { ButtonRow } from './rows.tsx';

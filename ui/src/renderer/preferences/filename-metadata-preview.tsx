@@ -3,7 +3,7 @@ import type { FilenameMetadataProposal } from '../../../../src/bridges/filename-
 import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { Pager } from '../library/files/pager.tsx';
 import styles from './filename-metadata-preview.module.css';
 import { FilenameMetadataTable } from './filename-metadata-table.tsx';

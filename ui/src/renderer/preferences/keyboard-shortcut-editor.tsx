@@ -8,7 +8,7 @@ import {
 import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
 import styles from './keyboard-shortcut-editor.module.css';
 import { ButtonRow } from './rows.tsx';
 import { areSameShortcuts, type ShortcutTarget, withoutShortcut, withShortcut } from './shortcut-changes.ts';

@@ -1,5 +1,5 @@
 import { SHORTCUT_ACTIONS } from '../../../../src/domain/settings/shortcuts.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { KeyboardShortcutEditor } from './keyboard-shortcut-editor.tsx';
 
 const WITHOUT_RELAY = SHORTCUT_ACTIONS.filter(({ id }) => id !== 'toggleRemoteRoom');

@@ -1,7 +1,7 @@
 import { MAX_LATEST_TRACK_DAYS } from '../../../../src/domain/library/latest-tracks.ts';
 import { isLibraryResultSort } from '../../../../src/domain/library/result-sort.ts';
 import { applySourceVisibility, effectiveSourceVisibility } from '../../../../src/domain/settings/source-visibility.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { columnOptions } from '../library/library-search.ts';
 import { searchableSources } from '../library/sources.ts';
 import { NumberPreference } from './draft-rows.tsx';

@@ -3,7 +3,7 @@ import type { MediaToolResult, MediaToolStatus } from '../../../../src/bridges/m
 import { isYtDlpChannel } from '../../../../src/shared/yt-dlp-channel.ts';
 import { Note, Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import styles from './media-tools-settings.module.css';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, SelectRow } from './rows.tsx';

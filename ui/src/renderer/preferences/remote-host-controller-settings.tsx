@@ -3,7 +3,7 @@ import type { RemoteControllerStatus } from '../../../../src/bridges/remote-host
 import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import styles from './remote-host-controller-settings.module.css';
 import { ButtonRow, FieldRow, SelectRow } from './rows.tsx';
 

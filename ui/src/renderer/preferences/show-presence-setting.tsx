@@ -1,7 +1,7 @@
 import { useEffect, useId, useState } from 'react';
 import { Button } from '../../components/button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { ButtonRow, CheckRow } from './rows.tsx';
 
 /** Whether the host lets the maker know when a show is active. It holds for this device, and at once. */

@@ -3,8 +3,8 @@ import { LOGO_POSITIONS } from '../../../../src/domain/settings/vocabularies.ts'
 import { HelpButton } from '../../components/help-button.tsx';
 import { Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import { useHost } from '../host/host.ts';
 import { Choice, Switch, TextPreference } from './draft-rows.tsx';
 import { fromLocalDateTimeInput, toLocalDateTimeInput } from './local-date-time.ts';
 import { LogoPlacementPreview } from './logo-placement-preview.tsx';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import { useHost } from '../host/host.ts';
 import { Choice, NumberPreference, Switch, TextPreference } from './draft-rows.tsx';
 import { IntermissionSettings } from './intermission-settings.tsx';
 import { usePreferences } from './preferences-context.ts';

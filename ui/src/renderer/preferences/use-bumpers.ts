@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { BumperBridge, BumperInfo } from '../../../../src/bridges/bumpers.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
 
 export interface Bumpers {
   /** Null: not known yet. */

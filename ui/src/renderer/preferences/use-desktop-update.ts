@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { DesktopUpdateSnapshot } from '../../../../src/bridges/desktop-updates.ts';
-import type { PageBridge } from '../page-bridge.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 
 /** What is known of a newer release, and a way to say that something else went wrong. */
 export function useDesktopUpdate({ desktopUpdateStatus, onDesktopUpdate }: PageBridge) {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { PageBridge } from '../page-bridge.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 
 export interface DisplayLogo {
   /** As a data URL; null: there is none. */

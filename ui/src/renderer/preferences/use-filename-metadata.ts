@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import type { FilenameMetadataDraft, FilenameMetadataProposal } from '../../../../src/bridges/filename-metadata.ts';
 import { MAX_FILENAME_METADATA_BATCH } from '../../../../src/domain/library/filename-metadata.ts';
-import { useHost } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import { useHost } from '../host/host.ts';
 
 export interface PreviewMessage {
   readonly text: string;

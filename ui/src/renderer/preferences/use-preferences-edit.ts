@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import type { Preferences } from './preferences-context.ts';
 import { changesOf, type PreferencesEdit, takeOutsideChanges } from './preferences-edit.ts';
 

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { LanRoomSetup } from './lan-room-setup.tsx';
 import { OpenLanRoom } from './open-lan-room.tsx';
 import { useRoomAction } from './use-room-action.ts';

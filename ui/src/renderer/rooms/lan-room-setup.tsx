@@ -3,7 +3,7 @@ import { validateOpenLan } from '../../../../src/bridges/validate-open-lan.ts';
 import { SelectField, TextField } from '../../components/field.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import styles from './lan-room.module.css';
 import { RoomMessage } from './room-message.tsx';
 import type { LanRoomDraft } from './rooms-state.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { SingerScreenStatus } from '../../../../src/bridges/singer-screens.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import styles from './lan-singer-screens-panel.module.css';
 
 const ASK_EVERY_MS = 2000;

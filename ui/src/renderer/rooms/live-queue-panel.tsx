@@ -3,7 +3,7 @@ import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
 import { TextField } from '../../components/field.tsx';
 import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { ConnectedSingers } from './connected-singers.tsx';
 import styles from './live-queue-panel.module.css';
 import { LiveQueueSharing } from './live-queue-sharing.tsx';

@@ -1,6 +1,6 @@
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { LinkField } from './link-field.tsx';
 import styles from './live-queue-panel.module.css';
 import type { RoomAction } from './use-room-action.ts';

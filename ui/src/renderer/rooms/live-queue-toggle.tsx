@@ -1,6 +1,6 @@
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
 import { IconButton } from '../../components/button.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { shortcutHint } from '../shell/keyboard.ts';
 import { toggleLiveQueue } from './toggle-live-queue.ts';
 import { useRoomStatus } from './use-room-status.ts';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Summary } from '../../components/summary.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { ScrollingView } from '../shell/scrolling-view.tsx';
+import { useHost, useHostState } from '../host/host.ts';
+import { ScrollingView } from '../host/scrolling-view.tsx';
 import { LanRoomPanel } from './lan-room-panel.tsx';
 import { LanSingerScreensPanel } from './lan-singer-screens-panel.tsx';
 import { LiveQueuePanel } from './live-queue-panel.tsx';

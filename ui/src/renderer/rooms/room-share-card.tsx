@@ -2,8 +2,8 @@ import { useMemo } from 'react';
 import { roomShareUrl } from '../../../../src/domain/settings/workspace.ts';
 import { roomQrImage } from '../../components/room-qr.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { themeOf } from '../shell/appearance.ts';
+import { themeOf } from '../host/appearance.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import styles from './room-share-card.module.css';
 import { useRoomStatus } from './use-room-status.ts';
 

@@ -1,4 +1,4 @@
-import type { Host } from '../host.ts';
+import type { Host } from '../host/host.ts';
 
 /** Who presses again and again means one press, however quickly the room has started or ended. */
 const HAND_RESTS_MS = 500;

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
 
 export interface RoomAction {
   readonly busy: boolean;

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import { Pager } from '../../components/pager.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import styles from './show-reports.module.css';
 import { useAnswer } from './use-answer.ts';
 

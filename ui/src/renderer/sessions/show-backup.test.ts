@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { SessionBackupResult } from '../../../../src/bridges/sessions.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { backUpShow } from './show-backup.ts';
 
 test('what a backup left over is cleared away before the next one', async () => {

@@ -1,6 +1,6 @@
 import type { SessionBackupResult, ShowRestoreResult } from '../../../../src/bridges/sessions.ts';
-import type { Host } from '../host.ts';
-import type { ActionReply } from '../shell/action-runner.ts';
+import type { ActionReply } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 
 /** While a backup has left something over, asking for the next one first clears that away. */
 export async function backUpShow({ bridge, state, notices }: Host): Promise<void> {

@@ -9,7 +9,7 @@ import { EmptyNote, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { closeGaps, scrollBy } from '../../components/steady-rows.ts';
 import { Entry, EntryButton } from '../collections/entry-list.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import { ReportedSongs } from './reported-songs.tsx';
 import styles from './show-reports.module.css';
 import { useAnswer } from './use-answer.ts';

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { playback } from '../../../../src/bridges/playback.ts';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
-import { startHost } from '../host.fixture.ts';
+import type { OpenDialogs } from '../host/dialogs.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { performAppAction } from './app-actions.ts';
-import type { OpenDialogs } from './dialogs.ts';
 
 const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1 } };
 

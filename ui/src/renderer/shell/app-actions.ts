@@ -3,14 +3,14 @@ import type { HostLayout } from '../../../../src/domain/settings/host-layout.ts'
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { ACCENT_COLORS, APPEARANCES, isAppearanceFont } from '../../../../src/domain/settings/vocabularies.ts';
 import { builtInHostView } from '../../../../src/domain/settings/workspace-views.ts';
-import type { Host } from '../host.ts';
+import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
+import type { Host } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { importSongs } from '../library/library-files.ts';
 import { restartTrack, seekBy, skipCurrent, togglePlayback } from '../playback/playback-actions.ts';
 import { toggleLiveQueue } from '../rooms/toggle-live-queue.ts';
 import { backUpShow, restoreShowBackup } from '../sessions/show-backup.ts';
 import { selectedRequest } from '../show/queue.ts';
-import { type DialogName, isAnyOpen } from './dialogs.ts';
-import { isBusy } from './host-state.ts';
 
 type Perform = (host: Host) => unknown;
 

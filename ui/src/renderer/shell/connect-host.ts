@@ -1,15 +1,15 @@
 import { follow } from '../../components/live-record.ts';
 import { keepFocusFromMouse } from '../../components/press-focus.ts';
 import { followCollections } from '../collections/follow-collections.ts';
-import type { Host } from '../host.ts';
+import { failureText } from '../host/action-runner.ts';
+import { markAppearance } from '../host/appearance.ts';
+import type { Host } from '../host/host.ts';
 import { followLibrary } from '../library/follow-library.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followTrackAdjustments } from '../playback/track-adjustments.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
-import { failureText } from './action-runner.ts';
 import { performAppAction } from './app-actions.ts';
-import { markAppearance } from './appearance.ts';
 import { listenToKeys } from './keyboard.ts';
 import { loadSettings } from './load-settings.ts';
 import { menuContext } from './menu-context.ts';

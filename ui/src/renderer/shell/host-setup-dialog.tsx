@@ -5,7 +5,7 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../components/field.tsx';
 import { Note } from '../../components/signs.tsx';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
 export function HostSetupDialog() {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
-import type { OpenDialogs } from './dialogs.ts';
+import type { OpenDialogs } from '../host/dialogs.ts';
 import { actionOfKey, type KeyFocus, shortcutHint } from './keyboard.ts';
 
 const SHORTCUTS: ShortcutMap = { ...DEFAULT_SHORTCUTS, stop: ['Control+KeyC', 'KeyS'], skip: ['F9'] };

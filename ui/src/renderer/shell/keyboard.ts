@@ -7,10 +7,10 @@ import {
   type ShortcutMap,
 } from '../../../../src/domain/settings/shortcuts.ts';
 import { SLIDER_KEYS } from '../../components/slider.tsx';
-import type { Host } from '../host.ts';
+import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
+import type { Host } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
 import { performAppAction } from './app-actions.ts';
-import { type DialogName, isAnyOpen } from './dialogs.ts';
-import type { HostState } from './host-state.ts';
 
 /** On the list whose focus makes the keys of the queue work. */
 export const QUEUE_SCOPE = { 'data-shortcut-scope': 'queue' };

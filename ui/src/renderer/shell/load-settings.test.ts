@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { loadSettings } from './load-settings.ts';
 
 const REPLY = {

@@ -1,6 +1,6 @@
 import type { HostSettingsReply } from '../../../../src/bridges/shell.ts';
-import type { Host } from '../host.ts';
-import { failureText } from './action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 
 const AGAIN_MS = 1000;
 /** Where the page kept its theme before there were settings. */

@@ -1,8 +1,8 @@
 import type { WorkspaceMenuContext } from '../../../../src/bridges/shell.ts';
 import { derived } from '../../components/live-record.ts';
+import { type HostState, isBusy } from '../host/host-state.ts';
 import { isImporting } from '../library/library-state.ts';
 import { canPlay, canSeek, playingRequest } from '../playback/can-play.ts';
-import { type HostState, isBusy } from './host-state.ts';
 
 /** What the application's menu has to know to offer only what would work now. */
 export const menuContext = derived(

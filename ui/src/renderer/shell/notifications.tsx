@@ -1,5 +1,5 @@
 import { HostNotice } from '../../components/notice.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import styles from './workspace.module.css';
 
 export function Notifications() {

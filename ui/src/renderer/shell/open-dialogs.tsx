@@ -1,6 +1,6 @@
 import { Region } from '../../components/region.tsx';
 import { AddToPlaylistDialog } from '../collections/add-to-playlist-dialog.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { EditSongDialog } from '../library/files/edit-song-dialog.tsx';
 import { LibraryMediaManager } from '../library/files/library-media-manager.tsx';
 import { MissingFilesReview } from '../library/files/missing-files-review.tsx';

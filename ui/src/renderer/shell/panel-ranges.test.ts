@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { panelRanges } from './panel-ranges.ts';
 
 const HIDDEN_SIDEBAR = { navigation: false, library: true, queue: true, preview: true, playback: true };

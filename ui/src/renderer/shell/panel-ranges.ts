@@ -4,7 +4,7 @@ import {
   type HostPanelSizes,
 } from '../../../../src/domain/settings/host-layout.ts';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from './host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 
 /** In page pixels. */
 export interface PanelRange {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import { DEFAULT_HOST_PANEL_SIZES, type HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import { classNames } from '../../components/class-names.ts';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { panelRanges } from './panel-ranges.ts';
 import styles from './panel-separator.module.css';
 

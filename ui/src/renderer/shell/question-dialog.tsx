@@ -1,6 +1,6 @@
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
-import type { Question } from './dialogs.ts';
+import type { Question } from '../host/dialogs.ts';
 
 /** Its first sentence is the title. */
 export function QuestionDialog({ question: { text, action, answer } }: { readonly question: Question }) {

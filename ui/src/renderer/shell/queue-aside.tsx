@@ -1,5 +1,5 @@
 import type { HostVisiblePanels } from '../../../../src/domain/settings/host-layout.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { SingerPreview } from '../playback/singer-preview.tsx';
 import { SingerRotation } from '../show/singer-rotation.tsx';
 import { PanelSeparator } from './panel-separator.tsx';

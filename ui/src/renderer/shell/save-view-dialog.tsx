@@ -4,8 +4,8 @@ import { upsertHostWorkspaceView } from '../../../../src/domain/settings/workspa
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { useSubmission } from './use-submission.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { useSubmission } from '../host/use-submission.ts';
 
 /** Saves how the workspace is arranged now, under a name. */
 export function SaveViewDialog() {

@@ -2,11 +2,11 @@ import { useEffect, useRef } from 'react';
 import { IconButton } from '../../components/button.tsx';
 import { Icon } from '../../components/icon.tsx';
 import { Badge } from '../../components/signs.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import type { View } from '../host/shell-state.ts';
 import { goToResults, searchFor } from '../library/browse-library.ts';
 import { RoomShareCard } from '../rooms/room-share-card.tsx';
 import { pendingRequests } from '../show/queue.ts';
-import type { View } from './shell-state.ts';
 import styles from './sidebar.module.css';
 import { VIEWS, type ViewDescription } from './views.tsx';
 

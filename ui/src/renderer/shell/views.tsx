@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react';
 import type { IconName } from '../../components/icon.tsx';
 import { CollectionsView } from '../collections/collections-view.tsx';
+import type { View } from '../host/shell-state.ts';
 import { LibraryView } from '../library/library-view.tsx';
 import { RemoteView } from '../rooms/remote-view.tsx';
 import { RequestsView } from '../show/requests-view.tsx';
 import { SingersView } from '../show/singers-view.tsx';
-import type { View } from './shell-state.ts';
 
 export interface ViewDescription {
   readonly label: string;

@@ -7,7 +7,7 @@ import {
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 
 /** Each change acts and is saved at once. */
 export function VisiblePanelsDialog() {

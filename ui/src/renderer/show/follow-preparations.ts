@@ -1,6 +1,6 @@
 import type { LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 import type { ProviderPreparationStatus } from './song-preparation.ts';
 
 const EVERY_MS = 1000;

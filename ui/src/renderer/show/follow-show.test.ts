@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { show } from '../../../../src/bridges/show.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { followShow } from './follow-show.ts';
 import { followShowClock } from './show-clock.ts';
 

@@ -1,6 +1,6 @@
 import type { ShowState } from '../../../../src/domain/show/state.ts';
-import type { Host } from '../host.ts';
-import { failureText } from '../shell/action-runner.ts';
+import { failureText } from '../host/action-runner.ts';
+import type { Host } from '../host/host.ts';
 
 /** The first show may come as the answer or as a push, whichever is quicker; an older one never replaces a newer. */
 export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'state' | 'notices'>): void {

@@ -10,7 +10,7 @@ import { Pick } from '../../components/field.tsx';
 import { useLiveRecord } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
-import { useHost } from '../host.ts';
+import { useHost } from '../host/host.ts';
 import styles from './requests-view.module.css';
 import { reviewMissingSongs } from './review-missing-songs.ts';
 

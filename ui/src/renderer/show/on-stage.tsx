@@ -1,6 +1,6 @@
 import { classNames } from '../../components/class-names.ts';
 import { Dot } from '../../components/signs.tsx';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { playingRequest } from '../playback/can-play.ts';
 import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './on-stage.module.css';

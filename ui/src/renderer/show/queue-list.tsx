@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useState } f
 import { ChoiceList } from '../../components/choice-list.tsx';
 import { isRow, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { QUEUE_SCOPE } from '../shell/keyboard.ts';
 import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './queue-list.module.css';

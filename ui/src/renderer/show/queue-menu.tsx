@@ -2,8 +2,8 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isQueued, isUpcoming } from '../../../../src/domain/show/request-status.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { Menu, MenuItem } from '../../components/menu.tsx';
-import { type Host, useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { type Host, useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { showSinger } from './singer-actions.ts';
 import type { WaitingTurn } from './waiting-turns.ts';
 

@@ -1,6 +1,6 @@
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { isSongAllowed, orderedQueue, selectedRequest } from './queue.ts';
 import styles from './queue-moves.module.css';
 

@@ -4,7 +4,7 @@ import { orderedFuture } from '../../../../src/domain/show/ordered-future.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 
 const NONE: readonly never[] = [];
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import styles from './rename-singer.module.css';
 import { renameSinger } from './singer-actions.ts';
 

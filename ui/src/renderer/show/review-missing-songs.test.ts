@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { collections } from '../../../../src/bridges/collections.ts';
 import type { MissingSongReview } from '../../../../src/domain/songs/missing-song-review.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { reviewMissingSongs } from './review-missing-songs.ts';
 
 const REVIEW: MissingSongReview = {

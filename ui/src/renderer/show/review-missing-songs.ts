@@ -1,7 +1,7 @@
 import type { MissingSongStatus } from '../../../../src/domain/songs/missing-song.ts';
 import type { MissingSongReview } from '../../../../src/domain/songs/missing-song-review.ts';
 import { createLiveRecord, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
+import type { PageBridge } from '../host/page-bridge.ts';
 
 export interface MissingSongReviewState {
   /** Null until they have come. */

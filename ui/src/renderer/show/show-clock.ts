@@ -1,6 +1,6 @@
 import { timedSingerReturnAt } from '../../../../src/domain/show/singer-availability.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 
 const TICK_MS = 250;
 

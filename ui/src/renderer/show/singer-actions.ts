@@ -1,6 +1,6 @@
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
-import type { Host } from '../host.ts';
+import type { Host } from '../host/host.ts';
 
 /** In the list of all singers, where it is changed whether they can sing. */
 export function showSinger({ state, openView }: Host, singerId: string): void {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { SelectField } from '../../components/field.tsx';
 import { derived } from '../../components/live-record.ts';
-import type { HostState } from '../shell/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 
 const NOBODY: readonly Singer[] = [];
 

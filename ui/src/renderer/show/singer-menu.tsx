@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { Menu, MenuItem } from '../../components/menu.tsx';
-import { useHost, useHostState } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost, useHostState } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import { changeSingerAvailability, putSingerOnHold, removeSinger } from './singer-actions.ts';
 import styles from './singer-menu.module.css';
 

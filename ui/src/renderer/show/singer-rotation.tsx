@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { Badge } from '../../components/signs.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { followPreparations } from './follow-preparations.ts';
 import { OnStage } from './on-stage.tsx';
 import { QueueList } from './queue-list.tsx';

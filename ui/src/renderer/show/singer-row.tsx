@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { timedSingerReturnAt } from '../../../../src/domain/show/singer-availability.ts';
 import { SINGER_ON_HOLD, type Singer } from '../../../../src/domain/show/state.ts';
 import { classNames } from '../../components/class-names.ts';
-import { useHostState } from '../host.ts';
+import { useHostState } from '../host/host.ts';
 import { RenameSinger } from './rename-singer.tsx';
 import { SingerMenu } from './singer-menu.tsx';
 import styles from './singer-row.module.css';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
-import { startHost } from '../host.fixture.ts';
+import { startHost } from '../host/host.fixture.ts';
 import { type SingerChoice, submitAddToQueue } from './submit-request.ts';
 
 /** As the dialog does it: the second try takes the singer whom the first one added. */

@@ -1,5 +1,5 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
-import type { Host } from '../host.ts';
+import type { Host } from '../host/host.ts';
 
 export const FILE_UNAVAILABLE = 'The source file is unavailable. Relink it in Song Library before queueing.';
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
-import { INITIAL_HOST_STATE } from '../shell/host-state.ts';
+import { INITIAL_HOST_STATE } from '../host/host-state.ts';
 import { turnStatus } from './turn-status.ts';
 import { waitingTurns } from './waiting-turns.ts';
 

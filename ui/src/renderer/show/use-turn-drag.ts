@@ -1,6 +1,6 @@
 import { type DragEvent, type DragEventHandler, useState } from 'react';
-import { useHost } from '../host.ts';
-import { isBusy } from '../shell/host-state.ts';
+import { useHost } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 import styles from './use-turn-drag.module.css';
 
 interface TurnDrag {

@@ -6,8 +6,8 @@ import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
 import { Note } from '../../../components/signs.tsx';
-import { useHost } from '../../host.ts';
-import { useSubmission } from '../../shell/use-submission.ts';
+import { useHost } from '../../host/host.ts';
+import { useSubmission } from '../../host/use-submission.ts';
 import { EmbeddedTags } from './embedded-tags.tsx';
 import { TextArea } from './text-area.tsx';
 

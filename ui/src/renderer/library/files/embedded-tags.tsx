@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { EmbeddedMetadataResult } from '../../../../../src/bridges/library.ts';
 import { Note, Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
-import { useHost } from '../../host.ts';
+import { useHost } from '../../host/host.ts';
 import styles from './embedded-tags.module.css';
 
 const MESSAGES: Readonly<Record<Exclude<EmbeddedMetadataResult['status'], 'ready'>, string>> = {

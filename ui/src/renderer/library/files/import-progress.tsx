@@ -5,7 +5,7 @@ import { classNames } from '../../../components/class-names.ts';
 import { Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { Tooltip } from '../../../components/tooltip.tsx';
-import { useHost, useHostState } from '../../host.ts';
+import { useHost, useHostState } from '../../host/host.ts';
 import { isImportActivePhase } from '../import-texts.ts';
 import styles from './import-progress.module.css';
 import { ImportResults } from './import-results.tsx';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ImportResultPage } from '../../../../../src/bridges/library.ts';
 import { Problem } from '../../../components/signs.tsx';
 import { Summary } from '../../../components/summary.tsx';
-import { useHost } from '../../host.ts';
+import { useHost } from '../../host/host.ts';
 import { IMPORT_RESULTS_PAGE_SIZE, importOutcomeLabel } from '../import-texts.ts';
 import styles from './import-progress.module.css';
 import { Pager } from './pager.tsx';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { LyricPairImportProgress } from '../../../../../src/bridges/lyric-pairs.ts';
 import { Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
-import { useHost } from '../../host.ts';
+import { useHost } from '../../host/host.ts';
 import styles from './karaoke-pair-import.module.css';
 
 const POLL_MS = 500;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { MediaReviewIssue } from '../../../../../src/bridges/library.ts';
-import { useHost } from '../../host.ts';
+import { useHost } from '../../host/host.ts';
 
 export interface CheckedFiles {
   readonly checked: number;

@@ -5,7 +5,7 @@ import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
 import { EmptyNote, Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
-import { useHost, useHostState } from '../../host.ts';
+import { useHost, useHostState } from '../../host/host.ts';
 import { allowedLibrary } from '../../show/queue.ts';
 import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
 import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';

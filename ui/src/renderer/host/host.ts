@@ -1,16 +1,16 @@
 import { createContext, useContext } from 'react';
-import type { HostCommand } from '../../../src/bridges/host-command.ts';
-import type { SettingsPatch } from '../../../src/domain/settings/settings.ts';
-import { createLiveRecord, type LiveRecord, useLiveRecord } from '../components/live-record.ts';
+import type { HostCommand } from '../../../../src/bridges/host-command.ts';
+import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
+import { createLiveRecord, type LiveRecord, useLiveRecord } from '../../components/live-record.ts';
+import { createVolume } from '../playback/volume.ts';
+import { type ActionRunner, createActionRunner } from './action-runner.ts';
+import { type DialogName, type DialogSubjects, withoutDialogs } from './dialogs.ts';
+import { type HostState, INITIAL_HOST_STATE } from './host-state.ts';
+import { createNavigation, type Navigation } from './navigation.ts';
+import { createNotices, type Notices } from './notices.ts';
 import type { PageBridge } from './page-bridge.ts';
-import { createVolume } from './playback/volume.ts';
-import { type ActionRunner, createActionRunner } from './shell/action-runner.ts';
-import { type DialogName, type DialogSubjects, withoutDialogs } from './shell/dialogs.ts';
-import { type HostState, INITIAL_HOST_STATE } from './shell/host-state.ts';
-import { createNavigation, type Navigation } from './shell/navigation.ts';
-import { createNotices, type Notices } from './shell/notices.ts';
-import { createPageSettings, type PageSettings } from './shell/page-settings.ts';
-import { createPanelSizing, type PanelSizing } from './shell/panel-sizing.ts';
+import { createPageSettings, type PageSettings } from './page-settings.ts';
+import { createPanelSizing, type PanelSizing } from './panel-sizing.ts';
 
 /** What every panel of the host window works with. */
 export interface Host extends ActionRunner, Navigation, PanelSizing {

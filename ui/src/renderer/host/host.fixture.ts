@@ -1,5 +1,5 @@
-import { hostBridge } from '../../../src/bridges/host-bridge.ts';
-import { type AnsweredBridge, createAnsweredBridge } from '../../../test/host-page/answered-bridge.ts';
+import { hostBridge } from '../../../../src/bridges/host-bridge.ts';
+import { type AnsweredBridge, createAnsweredBridge } from '../../../../test/host-page/answered-bridge.ts';
 import { createHost, type Host } from './host.ts';
 import type { PageBridge } from './page-bridge.ts';
 

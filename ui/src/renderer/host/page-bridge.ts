@@ -1,5 +1,5 @@
-import type { HostBridge } from '../../../src/bridges/host-bridge.ts';
-import type { ProviderPreparationStatus } from './show/song-preparation.ts';
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
+import type { ProviderPreparationStatus } from '../show/song-preparation.ts';
 
 /** A karaoke provider, as far as the songs in the queue need it. */
 interface SongPreparer {

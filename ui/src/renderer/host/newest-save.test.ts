@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
-import { startHost } from '../host.fixture.ts';
 import { shownVolume } from '../playback/volume.ts';
+import { startHost } from './host.fixture.ts';
 
 /** Preferences whose saves end when the test says so. */
 function startSaving() {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startHost } from '../host.fixture.ts';
 import type { ActionRunner } from './action-runner.ts';
+import { startHost } from './host.fixture.ts';
 import { isBusy } from './host-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());

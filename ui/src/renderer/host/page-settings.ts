@@ -1,7 +1,7 @@
 import type { Settings, SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import type { LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../page-bridge.ts';
 import type { HostState } from './host-state.ts';
+import type { PageBridge } from './page-bridge.ts';
 
 export interface PageSettings {
   /** They came from the main process and count from now on. */

@@ -12,6 +12,7 @@ import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
+import { preparation } from './preparation.ts';
 import { remoteHostController } from './remote-host-controller.ts';
 import { sessions } from './sessions.ts';
 import { shell } from './shell.ts';
@@ -36,6 +37,7 @@ export const hostBridge = {
   ...filenameMetadata,
   ...mediaTools,
   ...playback,
+  ...preparation,
   ...trackAdjustments,
   ...bumpers,
   ...audience,

@@ -43,6 +43,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
   temporaryMedia: 'nothing to end',
+  preparation: 'nothing to end',
   trackAdjustments: 'nothing to end',
   transportActions: 'nothing to end',
   executeHostCommand: 'nothing to end',

@@ -12,6 +12,8 @@ import { MediaChecks } from './media/media-checks.ts';
 import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
 import { createTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
+import { createSongPreparation, type SongPreparation } from './preparation/song-preparation.ts';
+import { unconnectedSongs } from './preparation/unconnected-songs.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
@@ -48,6 +50,7 @@ export type Uses<Name extends keyof Services> = Readonly<Pick<Services, Name>>;
 interface BuiltServices extends PlaybackServices {
   underWay: UnderWay;
   mediaChecks: MediaChecks;
+  preparation: SongPreparation;
   executeHostCommand: ExecuteHostCommand;
   queueDisplay: QueueDisplay;
   trackAdjustments: TrackAdjustments;
@@ -97,6 +100,11 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
+    preparation: createSongPreparation(running, services, {
+      youtube: unconnectedSongs(false),
+      karafun: unconnectedSongs(true),
+      partytyme: unconnectedSongs(true),
+    }),
     executeHostCommand: createHostCommands(running, services),
     queueDisplay: createQueueDisplay(running, services),
     trackAdjustments: createTrackAdjustments(running),

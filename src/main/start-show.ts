@@ -27,6 +27,7 @@ import { servePlayback } from './playback/playback-channels.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
+import { servePreparation } from './preparation/preparation-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
 import { serveRemoteController } from './rooms/controller/controller-channels.ts';
 import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
@@ -102,7 +103,7 @@ export async function startShow(
   });
   // What went wrong is its status.
   await services.localControl.reconcile().catch(() => {});
-  services.videoDownloads.syncQueued();
+  services.preparation.followQueue();
   services.videoDownloads.syncBulk();
 }
 
@@ -197,6 +198,7 @@ async function buildShell(
   services.songOnDisplay.open();
   services.queueDisplay.serve();
   servePlayback(channels, services);
+  servePreparation(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,

@@ -5,6 +5,7 @@ import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
 import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
+import { preparation } from '../../src/bridges/preparation.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
@@ -86,6 +87,11 @@ function takeSettings(next: Settings): Settings {
 
 answer(show.getState, () => state);
 answer(show.command, perform);
+answer(preparation.getComingSongs, () => {
+  const waiting = { phase: 'waiting', received: 0, total: null, failure: null } as const;
+  return Object.fromEntries(state.versions.flatMap(({ id, source }) => (source ? [[id, waiting]] : [])));
+});
+answer(preparation.prepareSong, () => ({ ok: false, error: 'Playback is not connected for this service.' }));
 
 answer(shell.getAppVersion, () => '1.0.0');
 answer(shell.appReady, () => {});

@@ -7,7 +7,7 @@ import { byId } from '../../domain/show/keyed-lists.ts';
 import { songAddress } from '../playback/serve-song.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import { activeRequest, needsProvider, singersOf } from '../show/song-media.ts';
+import { activeRequest, singersOf } from '../show/song-media.ts';
 import { createQueueView, queueOnSingerDisplay } from './queue-view.ts';
 
 const NEXT_SINGERS = 3;
@@ -16,7 +16,14 @@ const NEXT_SINGERS = 3;
 export function createDisplayPublication(
   running: Running,
   services: Uses<
-    'internetRoom' | 'karaokeProviders' | 'mediaReview' | 'queueDisplay' | 'trackAdjustments' | 'underWay'
+    | 'internetRoom'
+    | 'karaokeProviders'
+    | 'mediaReview'
+    | 'preparation'
+    | 'queueDisplay'
+    | 'songOnDisplay'
+    | 'trackAdjustments'
+    | 'underWay'
   >,
 ): () => void {
   const queueView = createQueueView(running, services, 'intermission');
@@ -26,7 +33,7 @@ export function createDisplayPublication(
     const { showNextSingers, masterVolume, applauseVolume } = settings;
     const { missingSongs } = services.mediaReview;
     return {
-      playback: displayPlayback(running),
+      playback: displayPlayback(running, services),
       adjustment: services.trackAdjustments.command,
       queue: queueOnSingerDisplay(running, services) ? queueView() : null,
       next: showNextSingers
@@ -66,11 +73,14 @@ export function displayLook(
   };
 }
 
-function displayPlayback({ state, settings, store }: Running): DisplayPlayback | null {
+function displayPlayback(
+  { state, settings, store }: Running,
+  { songOnDisplay }: Uses<'songOnDisplay'>,
+): DisplayPlayback | null {
   const { playback } = state;
   const request = activeRequest(state);
   const version = request && byId.find(state.versions, request.versionId);
-  if (!playback || !version || needsProvider(version) || !store.media(version.id)) return null;
+  if (!playback || !version || !songOnDisplay.isAllowed(version) || !store.media(version.id)) return null;
   const { generationId: generation, status } = playback;
   return {
     generation,

@@ -16,13 +16,12 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 /** "venue": on the queue display. "intermission": on the singer display between two songs. */
 export function createQueueView(
   running: Running,
-  services: Uses<'mediaReview'>,
+  services: Uses<'preparation'>,
   surface: 'venue' | 'intermission',
 ): () => QueueView {
   const projectSingerQueue = createSingerQueueProjection();
   return () => {
-    const { state, settings, store } = running;
-    const { missingSongs } = services.mediaReview;
+    const { state, settings } = running;
     const isVenue = surface === 'venue';
     const options = {
       content: isVenue ? settings.queueDisplayContent : 'rotation',
@@ -30,9 +29,8 @@ export function createQueueView(
         settings.pointsEnabled && (isVenue ? settings.showQueueDisplayPoints : settings.showIntermissionPoints),
       showSongsSung: isVenue ? settings.showQueueDisplaySongsSung : settings.showIntermissionSongsSung,
     } as const;
-    const isReady = (versionId: string) => store.media(versionId) !== null && !missingSongs.has(versionId);
     return {
-      ...projectSingerQueue(state, settings, Date.now(), options, isReady),
+      ...projectSingerQueue(state, settings, Date.now(), options, services.preparation.isReady),
       ...options,
       largeText: isVenue && settings.queueDisplayLargeText,
       autoCycle: settings.queueDisplayAutoCycle,

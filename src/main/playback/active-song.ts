@@ -1,5 +1,6 @@
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
+import type { PlayingRight } from '../preparation/song-supplier.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 
 /** The file of the active song, as it was when its whole content was checked. */
@@ -11,6 +12,8 @@ export interface PlaybackCertificate extends MediaRow {
 /** What is known of the active song beyond the show. */
 export interface ActiveSong {
   certificate: PlaybackCertificate | null;
+  /** The leave to play it, when its source gives one. */
+  right: PlayingRight | null;
   /** The failure of the sound output that keeps the song silent until the host resumes it. */
   recovery: OutputRecovery | null;
   /** The generation whose failed media the host was told of. */
@@ -18,7 +21,7 @@ export interface ActiveSong {
 }
 
 export function noActiveSong(): ActiveSong {
-  return { certificate: null, recovery: null, toldOfFailure: null };
+  return { certificate: null, right: null, recovery: null, toldOfFailure: null };
 }
 
 export function certifies(

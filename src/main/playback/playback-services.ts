@@ -1,3 +1,4 @@
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { SongFileCheck } from '../media/check-song-file.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
@@ -23,6 +24,8 @@ export interface PlaybackServices {
 export interface SongOnDisplay {
   /** From here on the page gets the song's video. */
   open(): void;
+  /** The page may show and play it: its file is enough, or the right to play it still holds. */
+  isAllowed(version: LibraryVersion): boolean;
   /** `event`: what the page tells of it. */
   readonly follow: (event: unknown) => void;
 }
@@ -41,9 +44,10 @@ export function createPlaybackServices(
     transportActions: createTransportActions(running, services, parts),
     songOnDisplay: {
       open() {
-        running.desktop.serveMedia('play', createSongServer(running, parts));
+        running.desktop.serveMedia('play', createSongServer(running, services, parts));
         songFiles.prepare();
       },
+      isAllowed: (version) => services.preparation.mayPlay(version, parts.song.right),
       follow: createDisplayEvents(running, services, parts.song),
     },
   };

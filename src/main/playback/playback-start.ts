@@ -3,11 +3,15 @@ import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { CommandOf } from '../../domain/show/commands.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
+import { type PlayingRight, StillComing } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
@@ -16,6 +20,7 @@ import type { MediaRow } from '../store/media-rows.ts';
 import { certifies } from './active-song.ts';
 import type { Fence } from './fences.ts';
 import { CANCELLED } from './host-transport.ts';
+import { pauseForOutputLoss } from './output-loss.ts';
 import { playableRefusal, policyRefusal } from './playable.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 import { insteadOfAutomation } from './show-automation.ts';
@@ -46,10 +51,12 @@ export interface PlaybackStart {
   shutdown(): void;
 }
 
+const COULD_NOT_START = 'The song could not start.';
 const CHANGED = 'The song file changed during verification. Check or relink the original file.';
 
 interface CheckedSong {
   readonly selection: Selection;
+  readonly right: PlayingRight | null;
   readonly media: MediaRow;
   readonly identity: MediaIdentity;
 }
@@ -60,7 +67,7 @@ interface CheckedSong {
  */
 export function createPlaybackStart(
   running: Running,
-  services: Uses<'bumperMusic' | 'showAutomation' | 'songSources' | 'underWay'>,
+  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'songSources' | 'underWay'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
   /** All that must not move between the wish and the first sound. */
@@ -81,7 +88,19 @@ export function createPlaybackStart(
     return fingerprint === media.fingerprint ? identity : null;
   };
 
+  /** Brings the song if it isn't here. Null: it may start; what its file lacks is found when it is read. */
+  const preparing = (command: PlayCommand): HostActionResult | null => {
+    const { preparation } = services;
+    const version = selectedVersion(running.state, command);
+    if (!version || preparation.isHere(version.id)) return null;
+    const sentence = preparation.prepare(version);
+    return sentence === null ? null : { ...refused(sentence), preparing: true };
+  };
+
   const check = async ({ command }: PlayWish, fence: Fence): Promise<CheckedSong | HostActionResult> => {
+    const version = selectedVersion(running.state, command);
+    const right = version ? await fence.wait(services.preparation.authorise(version, fence.signal)) : null;
+    // Only now: a song may get another file while its service is asked.
     const selection = selectionOf(running.state, command);
     const media = selection && running.store.media(selection.versionId);
     if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
@@ -102,13 +121,35 @@ export function createPlaybackStart(
       return refused('The selected recording changed. Review the queue and press Play.');
     }
     const refusal = policyRefusal(running, command, selection.requestId);
-    return refusal === null ? { selection, media, identity } : refused(refusal);
+    return refusal === null ? { selection, right, media, identity } : refused(refusal);
+  };
+
+  /** The displays hear of the song within the command, and show nothing that they have no right to. */
+  const performWith = (right: PlayingRight | null, command: PlayCommand): CommandOutcome => {
+    const before = song.right;
+    song.right = right;
+    let outcome: CommandOutcome | null = null;
+    try {
+      outcome = running.perform(command, 'host');
+    } finally {
+      if (!outcome?.ok) song.right = before;
+    }
+    if (outcome.ok) right?.ended.addEventListener('abort', () => loseRight(right), { once: true });
+    return outcome;
+  };
+
+  /** The host signed out, or into another account. */
+  const loseRight = (right: PlayingRight) => {
+    if (song.right !== right) return;
+    pauseForOutputLoss(running);
+    song.right = null;
+    if (!running.shuttingDown) running.publishDisplay();
   };
 
   /** Nothing else sounds any more: from here to the command there is only one short wait. */
   const playInSilence = async (wish: PlayWish, fence: Fence, checked: CheckedSong) => {
     const { command } = wish;
-    const { selection, media, identity } = checked;
+    const { selection, right, media, identity } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
     const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
@@ -119,13 +160,14 @@ export function createPlaybackStart(
       return refused(CHANGED);
     }
 
+    right?.ended.throwIfAborted();
     if (command.type === 'resume' && song.recovery) {
       if (!isSameRecovery(wish.recovery, song.recovery)) {
         return refused('The audio output changed while checking the song. Check the output and press Play again.');
       }
       running.tellSingerDisplay(displayBridge.onOutputRecovery, song.recovery);
     }
-    const outcome = running.perform(command, 'host');
+    const outcome = performWith(right, command);
     if (!outcome.ok) return refused(outcome.message);
     const { playback } = running.state;
     if (playback) {
@@ -157,7 +199,15 @@ export function createPlaybackStart(
     if (underWay.has('playbackTransition') || (underWay.has('transportAction') && !transportCurrent)) {
       return refused('Wait for the current playback transition to finish.');
     }
-    const refusal = policyRefusal(running, command, null) ?? playableRefusal(running, services, command);
+    const blocked = policyRefusal(running, command, null);
+    if (blocked !== null) return refused(blocked);
+    try {
+      const answer = preparing(command);
+      if (answer) return answer;
+    } catch (error) {
+      return failureAnswer(error, COULD_NOT_START, running.reportFault);
+    }
+    const refusal = playableRefusal(running, services, command);
     if (refusal !== null) return refused(refusal);
 
     showAutomation.cancelBumper();
@@ -172,7 +222,8 @@ export function createPlaybackStart(
         return transact(wish, fence);
       });
     } catch (error) {
-      return failureAnswer(error, 'The song could not start.', running.reportFault);
+      const answer = failureAnswer(error, COULD_NOT_START, running.reportFault);
+      return error instanceof StillComing ? { ...answer, preparing: true } : answer;
     } finally {
       endTransition();
       if (hadFullQueue && !running.state.playback) running.publishDisplay();
@@ -188,6 +239,7 @@ export function createPlaybackStart(
 
   const songEnded = () => {
     song.certificate = null;
+    song.right = null;
     song.recovery = null;
   };
 
@@ -202,6 +254,11 @@ export function createPlaybackStart(
       songEnded();
     },
   };
+}
+
+function selectedVersion(state: ShowState, command: PlayCommand): LibraryVersion | undefined {
+  const selection = selectionOf(state, command);
+  return selection ? byId.find(state.versions, selection.versionId) : undefined;
 }
 
 function isSameRecovery(seen: OutputRecovery | null, current: OutputRecovery): boolean {

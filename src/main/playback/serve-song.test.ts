@@ -16,7 +16,7 @@ beforeEach(() => {
   trial = songTrial();
   const parts = createPlaybackParts(trial.running, trial.services.underWay, fingerprintMedia);
   song = parts.song;
-  serve = createSongServer(trial.running, parts);
+  serve = createSongServer(trial.running, trial.services, parts);
   trial.perform({ type: 'start', generationId: 'g1' });
 });
 afterEach(() => trial.close());

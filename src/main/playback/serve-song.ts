@@ -4,7 +4,8 @@ import type { ServeMedia } from '../../platform/platform.ts';
 import { emptyAnswer, rangedAnswer } from '../media/ranged-answer.ts';
 import { openVerifiedMediaFile, VerifiedMediaFileError } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
-import { activeRequest, needsProvider } from '../show/song-media.ts';
+import type { Uses } from '../services.ts';
+import { activeRequest } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { certifies, type PlaybackCertificate } from './active-song.ts';
@@ -18,7 +19,11 @@ interface Verification {
 }
 
 /** Gives the singer display the video of the active song, and only as long as its file is the one that was checked. */
-export function createSongServer(running: Running, { song, fences, checkFile }: PlaybackParts): ServeMedia {
+export function createSongServer(
+  running: Running,
+  services: Uses<'preparation'>,
+  { song, fences, checkFile }: PlaybackParts,
+): ServeMedia {
   let verification: Verification | null = null;
 
   const verify = async (
@@ -68,10 +73,11 @@ export function createSongServer(running: Running, { song, fences, checkFile }: 
     if (path !== encodeURIComponent(generation)) return emptyAnswer(404);
     const version = byId.find(versions, request.versionId);
     const media = running.store.media(request.versionId);
-    if (!version || needsProvider(version) || !media) return emptyAnswer(404);
+    if (!version || !media || !services.preparation.mayPlay(version, song.right)) return emptyAnswer(404);
 
     const isCurrent = () => {
       if (running.shuttingDown || running.state.playback?.generationId !== generation) return false;
+      if (!services.preparation.mayPlay(version, song.right)) return false;
       const known = running.store.media(media.id);
       return (
         activeRequest(running.state)?.versionId === media.id &&

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
@@ -10,7 +9,6 @@ import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
-import { isMediaReady, needsProvider } from '../show/song-media.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
@@ -59,15 +57,26 @@ export async function insteadOfAutomation(
 /** Lets the show go on without the host's hand. */
 export function createShowAutomation(
   running: Running,
-  services: Uses<'bumperMusic' | 'mediaReview' | 'playbackStart'>,
+  services: Uses<'bumperMusic' | 'mediaReview' | 'playbackStart' | 'preparation'>,
   { song, intents, fences }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
 
+  /** What only the host can put right. */
+  const obstacle = ({ versionId }: QueueRequest): string | null => {
+    const { state, settings } = running;
+    const version = byId.find(state.versions, versionId);
+    const ofSong = version ? services.preparation.obstacle(version) : null;
+    if (ofSong !== null) return ofSong;
+    return isVersionAllowed(state, versionId, settings)
+      ? null
+      : 'The next song is blocked by the show policy. Review the queue and press Play.';
+  };
+
   const nextSong = (): NextSong => {
     const { state, settings } = running;
     const staged = stagedRequest(state);
-    const error = staged ? obstacle(running, staged) : null;
+    const error = staged ? obstacle(staged) : null;
     return {
       enabled: settings.autoAdvance && !running.shuttingDown && song.recovery === null,
       playing: state.playback !== null,
@@ -77,7 +86,7 @@ export function createShowAutomation(
         staged !== undefined &&
         error === null &&
         !services.bumperMusic.starting &&
-        isMediaReady(running, staged.versionId) &&
+        services.preparation.isHere(staged.versionId) &&
         turnObstacle(state, settings, Date.now(), NO_MISSING_SONGS, staged) === null,
       error,
     };
@@ -121,13 +130,7 @@ export function createShowAutomation(
     stageNext: (state, settings, now) =>
       isStagingSuspended
         ? state
-        : stageNextApproved(
-            state,
-            settings,
-            now,
-            (versionId) => isMediaReady(running, versionId),
-            services.mediaReview.missingSongs,
-          ),
+        : stageNextApproved(state, settings, now, services.preparation.isHere, services.mediaReview.missingSongs),
     suspendStaging() {
       isStagingSuspended = true;
     },
@@ -151,22 +154,4 @@ export function createShowAutomation(
     releaseAdvance: advance.release,
     shutdown: advance.close,
   };
-}
-
-/** What only the host can put right. A song that may still come has none. */
-function obstacle({ state, settings, store }: Running, { versionId }: QueueRequest): string | null {
-  const version = byId.find(state.versions, versionId);
-  const media = store.media(versionId);
-  const isMissing = media !== null && !existsSync(media.path);
-  if (version && needsProvider(version)) return 'Playback is not connected for this service.';
-  if (version?.source) {
-    if (isMissing) {
-      return 'The saved video is missing. Use Download Video / Retry from its song menu, then press Play.';
-    }
-  } else if (!media || isMissing) {
-    return 'The next song file is missing. Relink it from the song menu, then press Play.';
-  }
-  return isVersionAllowed(state, versionId, settings)
-    ? null
-    : 'The next song is blocked by the show policy. Review the queue and press Play.';
 }

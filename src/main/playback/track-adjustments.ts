@@ -12,7 +12,7 @@ import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { isAdjustment } from '../../shared/track-adjustments.ts';
 import type { Running } from '../running.ts';
-import { activeRequest, needsProvider, singersOf } from '../show/song-media.ts';
+import { activeRequest, singersOf } from '../show/song-media.ts';
 import { type AdjustmentDefaults, openAdjustmentDefaults } from './adjustment-defaults.ts';
 
 const LONGEST_CONFIRMATION_MS = 3_000;
@@ -198,7 +198,7 @@ function performanceOf({ state, store }: Running): Performance | null {
     trackTitle: title,
     artist,
     singer: singersOf(state, request),
-    tempoSupported: media !== null && !needsProvider(version),
+    tempoSupported: media !== null && (!source || source.provider === 'youtube'),
   };
 }
 

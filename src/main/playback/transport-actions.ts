@@ -1,16 +1,19 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import { refused } from '../show/failure-answer.ts';
-import { isMediaReady } from '../show/song-media.ts';
+import { failureAnswer, refused } from '../show/failure-answer.ts';
 import type { ActiveSong } from './active-song.ts';
 import { CANCELLED } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 import { insteadOfAutomation } from './show-automation.ts';
 import { playNowRefusal } from './start-policy.ts';
+
+const NEARLY_HERE_MS = 3000;
 
 /** The transport controls, wherever they are pressed. */
 export interface TransportActions {
@@ -28,12 +31,16 @@ export function createTransportActions(
     | 'executeHostCommand'
     | 'playbackStart'
     | 'playbackTimeline'
+    | 'preparation'
     | 'showAutomation'
     | 'songSources'
     | 'underWay'
   >,
   { song, fences, intents, transport }: PlaybackParts,
 ): TransportActions {
+  /** How often a song was to be played at once: only the last wish may still be waited for. */
+  let wishes = 0;
+
   const openSingerDisplay = (isCurrent: () => boolean) =>
     fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
 
@@ -65,7 +72,7 @@ export function createTransportActions(
     const command = { type: 'playNow', versionId, requestId: randomUUID(), generationId: randomUUID() } as const;
     const refusal = policyRefusal(running, command, null);
     if (refusal !== null) return refused(refusal);
-    if (!isMediaReady(running, versionId)) return refused('Prepare or relink this song before playing it now.');
+    if (!services.preparation.isHere(versionId)) return refused('Prepare or relink this song before playing it now.');
 
     const { showId, hostEpoch, playback } = running.state;
     const start = async (isTransportCurrent: () => boolean) => {
@@ -84,6 +91,32 @@ export function createTransportActions(
       });
     };
     return insteadOfAutomation(services, () => transport.run('playNow', start));
+  };
+
+  /** A song that isn't here is waited for a moment, unless the host goes on with something else. */
+  const prepareAndPlay = async (version: LibraryVersion): Promise<HostActionResult> => {
+    const { preparation, underWay } = services;
+    const { id: versionId } = version;
+    wishes += 1;
+    const wish = wishes;
+    if (preparation.isHere(versionId) || preparation.prepare(version) === null) return playNow(versionId);
+    const { state } = running;
+    const later = 'Preparing this song. Choose Play Song Now again when it is ready.';
+    if (state.playback) return { ok: true, versionId, notice: later };
+
+    const isTransportCurrent = transport.capture();
+    const isIdle = await Promise.race([
+      preparation.idle(version).then(() => true),
+      wait(NEARLY_HERE_MS, false, { ref: false }),
+    ]);
+    const isWished = wish === wishes && running.state === state && isTransportCurrent();
+    if (!isWished || running.shuttingDown || underWay.has('sessionChoice')) {
+      return { ok: true, versionId, notice: 'Song saved to the library. Choose Play Song Now again to start it.' };
+    }
+    if (!isIdle) return { ok: true, versionId, notice: later };
+    if (preparation.isHere(versionId)) return playNow(versionId);
+    const failure = 'This song could not be prepared. Check its source connection, then try Play Song Now again.';
+    return { ...refused(failure), versionId };
   };
 
   return {
@@ -117,10 +150,10 @@ export function createTransportActions(
       const refusal = playNowRefusal(running.state, running.settings, version.id);
       if (refusal !== null) return refused(refusal);
       const played = songSources.localRecordingFor(version, running.state) ?? version.id;
-      if (played === version.id && version.source && !isMediaReady(running, played)) {
-        return refused('Playback is not connected for this service.');
-      }
-      return playNow(played);
+      if (played !== version.id) return playNow(played);
+      return prepareAndPlay(version).catch((error: unknown) =>
+        failureAnswer(error, 'The song could not be prepared.', running.reportFault),
+      );
     },
 
     async restart() {

@@ -21,7 +21,7 @@ type FollowingServices = Uses<
   | 'localShowPresence'
   | 'songSources'
   | 'bumperMusic'
-  | 'videoDownloads'
+  | 'preparation'
 >;
 
 /**
@@ -109,6 +109,7 @@ export function createShowChanges(
       deadline.refresh,
       services.playbackTimeline.publish,
       () => running.tellHost(show.subscribe, hostView(running.state)),
+      services.preparation.publish,
       running.publishDisplay,
       services.bumperMusic.publish,
       services.showAutomation.changed,
@@ -135,7 +136,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, videoDownloads }: FollowingServices,
+  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, preparation }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -150,7 +151,7 @@ function followCommand(
     bumperMusic.karaokeEnded();
   }
   if ((type === 'complete' || type === 'skip') && activeGeneration) showAutomation.songEnded(activeGeneration);
-  if (QUEUE_CHANGES.has(type)) videoDownloads.syncQueued();
+  if (QUEUE_CHANGES.has(type)) preparation.followQueue();
 }
 
 const QUEUE_CHANGES: ReadonlySet<ShowCommand['type']> = new Set([

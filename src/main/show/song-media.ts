@@ -1,22 +1,8 @@
-import { existsSync } from 'node:fs';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { performersOf } from '../../domain/show/request-status.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
-import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { PlayCommand } from '../playback/playback-start.ts';
-import type { Running } from '../running.ts';
-
-/** The version's media is on this computer. */
-export function isMediaReady({ store }: Pick<Running, 'store'>, versionId: string): boolean {
-  const media = store.media(versionId);
-  return media !== null && existsSync(media.path);
-}
-
-/** Recordings that only their provider's player may play. */
-export function needsProvider({ source }: LibraryVersion): boolean {
-  return source !== undefined && source.provider !== 'youtube';
-}
 
 export function activeRequest({ playback, requests }: ShowState): QueueRequest | null {
   return (playback && byId.find(requests, playback.requestId)) ?? null;

@@ -1,10 +1,7 @@
 /** Videos on their way to this computer, and the cache they are kept in. */
 export interface VideoDownloads {
-  /** Follows the queue and the preferences. */
-  syncQueued(): void;
+  /** Follows the preferences. */
   syncBulk(): void;
-  /** Of the songs in the queue whose video isn't here yet. */
-  readonly preparingVersionIds: ReadonlySet<string>;
   readonly cacheFolder: string;
   /** Asks the host what becomes of the videos that were downloaded ahead. */
   reviewCache(folder: string): Promise<void>;
@@ -13,9 +10,7 @@ export interface VideoDownloads {
 }
 
 export const absentVideoDownloads: VideoDownloads = {
-  syncQueued() {},
   syncBulk() {},
-  preparingVersionIds: new Set(),
   cacheFolder: '',
   async reviewCache() {},
   async shutdown() {},

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { MediaReviewIssue, MediaReviewResult } from '../../../bridges/library.ts';
 import { visibleVersions } from '../../../domain/show/allowed-versions.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { isLocalSong, localSong } from '../local-song.ts';
 import { inspectMediaLocation } from './media-location.ts';
@@ -11,6 +13,10 @@ import { MediaScan } from './media-scan.ts';
 export interface MediaReview {
   /** Ids of the local songs whose file was gone when all were last looked at. */
   readonly missingSongs: ReadonlySet<string>;
+  /** The same for songs of every source. */
+  readonly goneFiles: ReadonlySet<string>;
+  /** A song has got its file since then. */
+  fileCame(versionId: string): void;
   /** A sentence when the song's own file can't be queued; null when it can, and for songs from elsewhere. */
   refusalToQueue(versionId: string): Promise<string | null>;
   /** For the host, who waits for it and can cancel it. `id`: of this review. */
@@ -27,32 +33,42 @@ const RELINK = 'The source file is unavailable. Right-click the song in Song Lib
 export function createMediaReview(running: LibraryRunning): MediaReview {
   const reviewed = new MediaScan();
   const listed = new MediaScan();
-  const visibleIds = createVisibleIds(running);
+  const localIds = createVisibleIds(running, isLocalSong);
+  const allIds = createVisibleIds(running, () => true);
   let issues: readonly MediaReviewIssue[] = [];
   let missing: readonly string[] = [];
   let missingSongs: ReadonlySet<string> = new Set();
+  let goneFiles: ReadonlySet<string> = new Set();
   const database = join(running.profileFolder, 'show.sqlite');
 
   return {
     get missingSongs() {
       return missingSongs;
     },
+    get goneFiles() {
+      return goneFiles;
+    },
+    fileCame(versionId) {
+      if (goneFiles.has(versionId)) goneFiles = goneFiles.difference(new Set([versionId]));
+    },
     async review(id) {
       if (running.shuttingDown) return { status: 'cancelled' };
-      const result = await reviewed.scan(id, database, visibleIds());
+      const result = await reviewed.scan(id, database, localIds());
       if (result.status !== 'completed') return result;
-      const visible = new Set(visibleIds());
+      const visible = new Set(localIds());
       return { ...result, issues: result.issues.filter(({ versionId }) => visible.has(versionId)) };
     },
     cancelReview: (id) => reviewed.cancel(id),
     async missing() {
       if (running.shuttingDown) return null;
-      const result = await listed.scan(randomUUID(), database, visibleIds());
+      const result = await listed.scan(randomUUID(), database, allIds());
       if (result.status !== 'completed') return null;
       // The same list for the same issues: the host window, which asks all the time, then gets nothing anew.
       if (result.issues !== issues) {
         issues = result.issues;
-        missing = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+        const gone = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
+        goneFiles = new Set(gone);
+        missing = gone.filter((versionId) => localSong(running.state, versionId) !== null);
         missingSongs = new Set(missing);
         // Another song may be next now.
         running.broadcast();
@@ -74,8 +90,11 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
   };
 }
 
-/** Of the local songs that the host sees: the same list for as long as neither songs nor preferences change. */
-function createVisibleIds(running: LibraryRunning): () => readonly string[] {
+/** Of songs that the host sees: the same list for as long as neither songs nor preferences change. */
+function createVisibleIds(
+  running: LibraryRunning,
+  isMeant: (song: LibraryVersion) => boolean,
+): () => readonly string[] {
   let seen: readonly unknown[] = [];
   let visible: readonly string[] = [];
   return () => {
@@ -83,8 +102,9 @@ function createVisibleIds(running: LibraryRunning): () => readonly string[] {
     const now = [state.versions, state.policy, settings];
     if (now.some((part, place) => part !== seen[place])) {
       seen = now;
-      const songs = settings.sourceVisibility.local ? visibleVersions(state, settings) : [];
-      visible = songs.filter(isLocalSong).map(({ id }) => id);
+      visible = visibleVersions(state, settings)
+        .filter((song) => sourceIsVisible(song, settings.sourceVisibility) && isMeant(song))
+        .map(({ id }) => id);
     }
     return visible;
   };

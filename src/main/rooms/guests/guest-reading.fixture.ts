@@ -19,7 +19,7 @@ export const OTHER: AuthenticatedGuest = { id: 'guest-bo', singerId: 'singer-bo'
 export const SILENCE: GuestStageTelemetry = {
   timeline: { generation: null, position: 0, duration: 0, seekable: false, seeking: false },
   applause: null,
-  preparingVersionIds: new Set(),
+  comingSongs: {},
 };
 
 /** A show with two guests, whose sessions are their ids, and services that find what a test says. */

@@ -119,7 +119,10 @@ test('the queue as the room hears it', () => {
     ],
     stagedRequestId: 'next',
   });
-  trial.telemetry = { ...SILENCE, preparingVersionIds: new Set(['version-tube']) };
+  trial.telemetry = {
+    ...SILENCE,
+    comingSongs: { 'version-tube': { phase: 'downloading', received: 1, total: null, failure: null } },
+  };
   expect(snapshot().stage?.queue).toStrictEqual([
     { title: 'Blue Moon', artist: 'Ida', singer: '', position: 1, status: 'queued' },
     { title: 'River', artist: 'Cem', singer: 'Bo & Ana', position: 2, status: 'preparing' },

@@ -1,4 +1,5 @@
 import type { TimelineSnapshot } from '../../../bridges/playback.ts';
+import type { ComingSongs, SongProgress } from '../../../bridges/preparation.ts';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { allowedVersion, blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
@@ -20,8 +21,7 @@ const APPLAUSE_WINDOW_MS = 6_500;
 export interface GuestStageTelemetry {
   readonly timeline: TimelineSnapshot;
   readonly applause: StageApplausePulse | null;
-  /** Of songs whose media is still on its way. */
-  readonly preparingVersionIds: ReadonlySet<string>;
+  readonly comingSongs: ComingSongs;
 }
 
 export interface StageMoment {
@@ -61,12 +61,14 @@ function upcomingRows(moment: StageMoment, singerId: string): readonly GuestQueu
     rows.push({
       ...song.texts,
       position: rows.length + 1,
-      status: telemetry.preparingVersionIds.has(request.versionId) ? 'preparing' : 'queued',
+      status: isComing(telemetry.comingSongs[request.versionId]) ? 'preparing' : 'queued',
       ...(isOwn && { ownRequestId: request.id }),
     });
   }
   return rows;
 }
+
+const isComing = (progress: SongProgress | undefined) => progress !== undefined && progress.phase !== 'failed';
 
 function songNow(moment: StageMoment): GuestNowPlaying | null {
   const { playback, requests } = moment.state;

@@ -25,7 +25,7 @@ export interface RemoteQueue {
   readonly snapshots: GuestSnapshots;
 }
 
-export type GuestServices = Uses<'audienceOutput' | 'songSources' | 'playbackTimeline' | 'videoDownloads'>;
+export type GuestServices = Uses<'audienceOutput' | 'songSources' | 'playbackTimeline' | 'preparation'>;
 
 export function createRemoteQueue(
   store: GuestQueueStore,
@@ -65,7 +65,7 @@ export function createRemoteQueue(
       telemetry: () => ({
         timeline: services.playbackTimeline.snapshot(),
         applause: services.audienceOutput.stageApplause,
-        preparingVersionIds: services.videoDownloads.preparingVersionIds,
+        comingSongs: services.preparation.coming,
       }),
       fulfilled: fulfilledSuggestions(store.db),
     }),

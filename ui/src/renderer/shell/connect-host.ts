@@ -4,6 +4,7 @@ import { followCollections } from '../collections/follow-collections.ts';
 import { failureText } from '../host/action-runner.ts';
 import { markAppearance } from '../host/appearance.ts';
 import type { Host } from '../host/host.ts';
+import { followTold } from '../host/told.ts';
 import { followLibrary } from '../library/follow-library.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followTrackAdjustments } from '../playback/track-adjustments.ts';
@@ -39,6 +40,11 @@ export function connectHost(host: Host): void {
   addEventListener('resize', takeSize);
   takeSize();
 
+  followTold(
+    { ask: bridge.getComingSongs, hear: bridge.onComingSongs },
+    (comingSongs) => state.change({ comingSongs }),
+    () => {},
+  );
   followShowClock(state);
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);

@@ -1,8 +1,6 @@
-import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isQueued, isUpcoming } from '../../../../src/domain/show/request-status.ts';
-import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { Menu, MenuItem } from '../../components/menu.tsx';
-import { type Host, useHost, useHostState } from '../host/host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { showSinger } from './singer-actions.ts';
 import type { WaitingTurn } from './waiting-turns.ts';
@@ -22,8 +20,6 @@ const ROOM = { width: 240, height: 230 };
 export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose }: QueueMenuProps) {
   const host = useHost();
   const busy = useHostState(isBusy);
-  const version = useHostState(({ show }) => show && byId.find(show.versions, request.versionId));
-  const retry = preparation?.failed && version ? retryOf(host, version) : null;
   const first = turns.find(({ id }) => id !== request.id)?.id ?? null;
   const canMove = !busy && isQueued(request.status);
 
@@ -33,9 +29,10 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
   };
   const move = (beforeRequestId: string | null) =>
     choose(() => host.sendCommand({ type: 'moveRequest', requestId: request.id, beforeRequestId }, null));
+  const retry = () => host.runAction(() => host.bridge.prepareSong(request.versionId), null);
   return (
     <Menu label="Queued request actions" x={x} y={y} room={ROOM} onClose={onClose}>
-      {retry && (
+      {preparation?.failed && (
         <MenuItem disabled={busy} onClick={choose(retry)}>
           Retry song preparation
         </MenuItem>
@@ -65,17 +62,4 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
       </MenuItem>
     </Menu>
   );
-}
-
-/** Null: nothing prepares such songs here. */
-function retryOf({ bridge, runAction }: Host, { id, source }: LibraryVersion): (() => Promise<void>) | null {
-  const { youtubeDownloads, karaFun, partyTyme } = bridge;
-  const retries = {
-    youtube: youtubeDownloads && (() => youtubeDownloads.start(id)),
-    karafun: karaFun && (() => karaFun.retry(id)),
-    partytyme: partyTyme && (() => partyTyme.retry(id)),
-  };
-  const retry = source && retries[source.provider];
-  if (!retry) return null;
-  return () => runAction(async () => void (await retry()), null);
 }

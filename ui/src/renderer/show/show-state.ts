@@ -1,5 +1,5 @@
+import type { ComingSongs } from '../../../../src/bridges/preparation.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
-import { type DownloadStatus, NO_PREPARATIONS, type ProviderPreparations } from './song-preparation.ts';
 
 export interface ShowPageState {
   /** Null until the first one has come. */
@@ -10,9 +10,7 @@ export interface ShowPageState {
   readonly selectedRequestId: string;
   /** The list of singers leads to this one as soon as it is there; empty: to none. */
   readonly soughtSingerId: string;
-  /** Null while nothing is known of them. */
-  readonly videoDownloads: DownloadStatus | null;
-  readonly preparations: ProviderPreparations;
+  readonly comingSongs: ComingSongs;
 }
 
 export const INITIAL_SHOW_STATE: ShowPageState = {
@@ -20,6 +18,5 @@ export const INITIAL_SHOW_STATE: ShowPageState = {
   now: 0,
   selectedRequestId: '',
   soughtSingerId: '',
-  videoDownloads: null,
-  preparations: NO_PREPARATIONS,
+  comingSongs: {},
 };

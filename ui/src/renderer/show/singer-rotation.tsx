@@ -1,8 +1,6 @@
-import { useEffect } from 'react';
 import { Badge } from '../../components/signs.tsx';
 import { Tooltip } from '../../components/tooltip.tsx';
-import { useHost, useHostState } from '../host/host.ts';
-import { followPreparations } from './follow-preparations.ts';
+import { useHostState } from '../host/host.ts';
 import { OnStage } from './on-stage.tsx';
 import { QueueList } from './queue-list.tsx';
 import { QueueMoves } from './queue-moves.tsx';
@@ -14,8 +12,6 @@ const ABOUT_MISSING_WAITS =
 
 /** Who sings, who comes next, and the order of all who wait. */
 export function SingerRotation() {
-  const { bridge, state } = useHost();
-  useEffect(() => followPreparations(bridge, state), [bridge, state]);
   const isArranged = useHostState(({ show }) => !!show?.manualQueueOrder?.length);
   return (
     <section className={styles.rotation}>

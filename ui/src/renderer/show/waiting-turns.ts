@@ -6,7 +6,7 @@ import { type RowPlaces, unevenRows } from '../../components/visible-rows.ts';
 import type { HostState } from '../host/host-state.ts';
 import { confirmedTempo } from '../playback/track-adjustments.ts';
 import { orderedQueue } from './queue.ts';
-import { preparationStatusOf, type SongPreparation } from './song-preparation.ts';
+import { describeProgress, type SongPreparation } from './song-preparation.ts';
 import { estimateStartTimes } from './wait-estimate.ts';
 
 export interface WaitingTurn {
@@ -32,11 +32,10 @@ export const waitingTurns = derived(
     state.now,
     state.timeline,
     confirmedTempo(state),
-    state.videoDownloads,
-    state.preparations,
+    state.comingSongs,
     state.missingMedia,
   ],
-  (queue, show, settings, now, timeline, tempo, downloads, preparations, missingMedia): readonly WaitingTurn[] => {
+  (queue, show, settings, now, timeline, tempo, comingSongs, missingMedia): readonly WaitingTurn[] => {
     if (!show) return [];
     let nextIsKnown = false;
     const turns = queue.map((request, index) => {
@@ -44,7 +43,7 @@ export const waitingTurns = derived(
       const obstacle = turnObstacle(show, settings, now, missingMedia, request);
       const isNext = !nextIsKnown && obstacle === null;
       nextIsKnown ||= isNext;
-      const preparation = preparationStatusOf(version, downloads, preparations);
+      const preparation = describeProgress(version, comingSongs[request.versionId]);
       return { id: request.id, request, obstacle, isNext, isWhole: isNext || index === 0, preparation };
     });
     const waits = estimateStartTimes({

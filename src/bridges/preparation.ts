@@ -1,0 +1,25 @@
+import { recordListener, request } from './members.ts';
+import type { HostActionResult } from './show.ts';
+
+/** How far a song has come that isn't on this computer yet. */
+export interface SongProgress {
+  readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed';
+  /** Bytes that have come. */
+  readonly received: number;
+  /** Null: nobody knows. */
+  readonly total: number | null;
+  /** One sentence; null unless it failed. */
+  readonly failure: string | null;
+}
+
+/** By the ids of their versions: the songs that somebody wished for and that aren't here. */
+export type ComingSongs = Readonly<Record<string, SongProgress>>;
+
+const onComingSongs = recordListener<ComingSongs>('host:coming-songs');
+
+export const preparation = {
+  getComingSongs: { ...request<readonly [], ComingSongs>('host:get-coming-songs'), record: onComingSongs.channel },
+  onComingSongs,
+  /** Also after a failure. */
+  prepareSong: request<readonly [versionId: string], HostActionResult>('host:prepare-song'),
+};

@@ -1,0 +1,24 @@
+import { preparation as channel } from '../../bridges/preparation.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { failureAnswer, refused } from '../show/failure-answer.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+export function servePreparation(
+  channels: WindowChannels,
+  running: Running,
+  { preparation }: Uses<'preparation'>,
+): void {
+  channels.serve(channel.getComingSongs, () => preparation.coming);
+  channels.serve(channel.prepareSong, (versionId) => {
+    const version = typeof versionId === 'string' ? byId.find(running.state.versions, versionId) : undefined;
+    if (!version) return refused('Choose a recording.');
+    try {
+      const notice = preparation.prepare(version);
+      return notice === null ? { ok: true } : { ok: true, notice };
+    } catch (error) {
+      return failureAnswer(error, 'The song could not be prepared.', running.reportFault);
+    }
+  });
+}

@@ -1,0 +1,154 @@
+import { createHash } from 'node:crypto';
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { SongProgress } from '../../bridges/preparation.ts';
+import type { StreamingSource } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { type SongTrial, songTrial } from '../playback/song.fixture.ts';
+import { createSongPreparation } from './song-preparation.ts';
+import type { PlayingRight, SongSupplier } from './song-supplier.ts';
+import { unconnectedSongs } from './unconnected-songs.ts';
+
+const VIDEO: StreamingSource = { provider: 'youtube', videoId: 'umbrellas17' };
+const KIT: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '1' };
+const SENTENCE = 'Preparing the video. Press Play when it’s ready.';
+
+let trial: SongTrial;
+/** What the supplier was asked to bring. */
+let wished: string[];
+let followed: readonly string[];
+let signOut: AbortController;
+let progress: SongProgress;
+let authorise: () => Promise<PlayingRight | null>;
+let idle: PromiseWithResolvers<void>;
+
+beforeEach(() => {
+  trial = songTrial();
+  wished = [];
+  followed = [];
+  signOut = new AbortController();
+  progress = { phase: 'waiting', received: 0, total: null, failure: null };
+  authorise = async () => ({ ended: signOut.signal });
+  idle = Promise.withResolvers();
+  const supplier = (needsRight: boolean): SongSupplier => ({
+    needsRight,
+    obstacle: () => progress.failure,
+    prepare({ id }) {
+      wished.push(id);
+      return SENTENCE;
+    },
+    idle: () => idle.promise,
+    authorise: () => (needsRight ? authorise() : Promise.resolve(null)),
+    progress: () => progress,
+    follow(versionIds) {
+      if (!needsRight) followed = versionIds;
+    },
+  });
+  const { running, services } = trial;
+  services.preparation = createSongPreparation(running, services, {
+    youtube: supplier(false),
+    karafun: supplier(true),
+    partytyme: unconnectedSongs(true),
+  });
+});
+afterEach(() => trial.close());
+
+const addSong = (id: string, source: StreamingSource) =>
+  trial.perform({ type: 'addVersion', version: { id, title: id, artist: '', rating: 'clean', source } });
+
+/** As a supplier does it: the file first, then its row. */
+const bring = (id: string) => {
+  const path = join(trial.running.profileFolder, `${id}.mp4`);
+  writeFileSync(path, id);
+  const fingerprint = createHash('sha256').update(id).digest('hex');
+  trial.running.store.save(trial.running.state, [{ id, path, fingerprint }], null);
+  trial.services.preparation.arrived(id);
+  return path;
+};
+
+const stage = (versionId: string) =>
+  trial.perform(
+    { type: 'release' },
+    { type: 'request', requestId: versionId, singerId: 's1', versionId },
+    { type: 'stage', requestId: versionId },
+  );
+
+test('Play brings a song that isn’t here, and plays it once it is', async () => {
+  const { running, services } = trial;
+  addSong('video', VIDEO);
+  stage('video');
+  expect(followed).toEqual(['video']);
+  expect(services.preparation.coming).toEqual({ video: progress });
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: SENTENCE, preparing: true });
+  expect(wished).toEqual(['video']);
+
+  const path = bring('video');
+  running.broadcast();
+  expect(services.preparation.coming).toEqual({});
+  const back = services.preparation.leaves(path);
+  expect(services.preparation.isHere('video')).toBe(false);
+  back();
+  expect(await services.playbackStart.start()).toEqual({ ok: true });
+});
+
+test('a song of an account falls silent when its right ends, and waits for the next one', async () => {
+  const { running, services } = trial;
+  addSong('kit', KIT);
+  bring('kit');
+  stage('kit');
+  expect(await services.playbackStart.start()).toEqual({ ok: true });
+  const song = running.state.versions.at(-1);
+  if (!song) throw new Error('There is no song.');
+  expect(services.songOnDisplay.isAllowed(song)).toBe(true);
+
+  signOut.abort(new Refusal('The KaraFun account changed. Sign in and press Play again.'));
+  expect(running.state.playback?.status).toBe('paused');
+  expect(services.songOnDisplay.isAllowed(song)).toBe(false);
+  expect(await services.playbackStart.resume()).toEqual({
+    ok: false,
+    error: 'The KaraFun account changed. Sign in and press Play again.',
+  });
+  signOut = new AbortController();
+  expect(await services.playbackStart.resume()).toEqual({ ok: true });
+  expect(services.songOnDisplay.isAllowed(song)).toBe(true);
+});
+
+test('Stop ends a start that waits for its service', async () => {
+  addSong('kit', KIT);
+  bring('kit');
+  stage('kit');
+  authorise = () => new Promise(() => {});
+  const started = trial.services.playbackStart.start();
+  trial.services.playbackStart.cancelPending();
+  expect(await started).toEqual({ ok: false, error: 'Playback was cancelled.' });
+});
+
+test('a song that is nearly here is waited for by "Play Song Now", unless the show goes on meanwhile', async () => {
+  const { services } = trial;
+  const { transportActions } = services;
+  addSong('video', VIDEO);
+  const overtaken = transportActions.playSongNow('video');
+  trial.perform({ type: 'holdSinger', singerId: 's1' });
+  idle.resolve();
+  expect(await overtaken).toMatchObject({ ok: true, notice: expect.stringMatching(/^Song saved to the library\./) });
+
+  const failed = await transportActions.playSongNow('video');
+  expect(failed).toMatchObject({ ok: false, error: expect.stringMatching(/^This song could not be prepared\./) });
+
+  idle = Promise.withResolvers();
+  const played = transportActions.playSongNow('video');
+  bring('video');
+  idle.resolve();
+  expect(await played).toEqual({ ok: true });
+});
+
+test('whole queues are told ready or not without a look at the disk', () => {
+  const { services } = trial;
+  addSong('video', VIDEO);
+  const path = bring('video');
+  rmSync(path);
+  expect(services.preparation.isReady('video')).toBe(true);
+  services.mediaReview = { ...services.mediaReview, goneFiles: new Set(['video']) };
+  expect(services.preparation.isReady('video')).toBe(false);
+});

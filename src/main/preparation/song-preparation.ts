@@ -1,0 +1,137 @@
+import { existsSync } from 'node:fs';
+import { type ComingSongs, preparation, type SongProgress } from '../../bridges/preparation.ts';
+import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import { orderedFuture } from '../../domain/show/ordered-future.ts';
+import { isUpcoming } from '../../domain/show/request-status.ts';
+import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { mediaPathKey } from '../store/media-path-key.ts';
+import { localSongs } from './local-songs.ts';
+import type { PlayingRight, SongSupplier } from './song-supplier.ts';
+
+const TELL_MS = 250;
+
+export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSupplier>>;
+
+/** Whether a song is on this computer, and who brings it. Nobody else looks at its source to decide that. */
+export interface SongPreparation {
+  /** Asks the disk. */
+  isHere(versionId: string): boolean;
+  /** For whole queues: its file was there when all were last looked at, and nothing but the host's hand is missing. */
+  isReady(versionId: string): boolean;
+  /** As the supplier's: what only the host can put right before the song starts by itself. */
+  obstacle(version: LibraryVersion): string | null;
+  /** As the supplier's. */
+  prepare(version: LibraryVersion): string | null;
+  /** Resolves when nothing of the song's source is on its way. */
+  idle(version: LibraryVersion): Promise<void>;
+  /** As the supplier's. */
+  authorise(version: LibraryVersion, signal: AbortSignal): Promise<PlayingRight | null>;
+  /** Whether the song may be seen and heard with this right. */
+  mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
+  /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
+  readonly coming: ComingSongs;
+
+  /** After each change of the show: everybody who waits for songs hears how far they are. */
+  publish(): void;
+  /** For suppliers: a song came further. Told a few times a second at most. */
+  progressed(): void;
+  /** Tells the suppliers which songs wait in the queue. */
+  followQueue(): void;
+  /** From now on the song's file is here: for suppliers, after they have saved where it lies. */
+  arrived(versionId: string): void;
+  /** The file is on its way to the trash until the returned function is called: no song can be played from it. */
+  leaves(path: string): () => void;
+}
+
+export function createSongPreparation(
+  running: Running,
+  services: Uses<'mediaReview' | 'showAutomation'>,
+  suppliers: SongSuppliers,
+): SongPreparation {
+  const leaving = new Set<string>();
+  let coming: ComingSongs = {};
+  let isTelling = false;
+
+  const supplierOf = ({ source }: LibraryVersion) => (source ? suppliers[source.provider] : localSongs);
+  const pathOf = (versionId: string) => {
+    const path = running.store.media(versionId)?.path ?? null;
+    return path !== null && leaving.size > 0 && leaving.has(mediaPathKey(path)) ? null : path;
+  };
+  const isHere = (versionId: string) => {
+    const path = pathOf(versionId);
+    return path !== null && existsSync(path);
+  };
+  const wasHere = (versionId: string) => pathOf(versionId) !== null && !services.mediaReview.goneFiles.has(versionId);
+
+  /** Only songs from elsewhere can come. */
+  const findComing = (): ComingSongs => {
+    const { requests, versions } = running.state;
+    const found: Record<string, SongProgress> = {};
+    for (const { status, versionId } of requests) {
+      if (!isUpcoming(status)) continue;
+      const version = byId.find(versions, versionId);
+      if (!version?.source || wasHere(versionId)) continue;
+      const progress = supplierOf(version).progress(versionId);
+      if (progress) found[versionId] = progress;
+    }
+    return found;
+  };
+
+  const publish = () => {
+    const found = findComing();
+    if (isSame(coming, found)) return;
+    coming = found;
+    running.tellHost(preparation.onComingSongs, coming);
+    services.showAutomation.changed();
+  };
+
+  return {
+    isHere,
+    isReady(versionId) {
+      const version = byId.find(running.state.versions, versionId);
+      return version !== undefined && wasHere(versionId) && supplierOf(version).obstacle(version, true) === null;
+    },
+    obstacle: (version) => supplierOf(version).obstacle(version, isHere(version.id)),
+    prepare: (version) => supplierOf(version).prepare(version),
+    idle: (version) => supplierOf(version).idle(),
+    authorise: (version, signal) => supplierOf(version).authorise(version, signal),
+    mayPlay: (version, right) => (right ? !right.ended.aborted : !supplierOf(version).needsRight),
+    get coming() {
+      return coming;
+    },
+
+    publish,
+    progressed() {
+      if (isTelling) return;
+      isTelling = true;
+      setTimeout(() => {
+        isTelling = false;
+        if (!running.shuttingDown) publish();
+      }, TELL_MS).unref();
+    },
+    followQueue() {
+      const { state, settings } = running;
+      const queued = orderedFuture(state, settings.rotationMode, Date.now())
+        .filter(({ versionId }) => isVersionAllowed(state, versionId, settings))
+        .flatMap(({ versionId }) => byId.find(state.versions, versionId) ?? []);
+      for (const [provider, supplier] of Object.entries(suppliers)) {
+        const own = queued.filter(({ source }) => source?.provider === provider).map(({ id }) => id);
+        supplier.follow([...new Set(own)]);
+      }
+    },
+    arrived: (versionId) => services.mediaReview.fileCame(versionId),
+    leaves(path) {
+      const key = mediaPathKey(path);
+      leaving.add(key);
+      return () => void leaving.delete(key);
+    },
+  };
+}
+
+function isSame(before: ComingSongs, now: ComingSongs): boolean {
+  const ids = Object.keys(now);
+  return ids.length === Object.keys(before).length && ids.every((id) => before[id] === now[id]);
+}

@@ -1,0 +1,39 @@
+import type { SongProgress } from '../../bridges/preparation.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
+
+/** Leave to play a song of an account, given anew for each start. */
+export interface PlayingRight {
+  /** Aborted when the leave ends, as when the host signs out. Its reason is a `Refusal` with the sentence for him. */
+  readonly ended: AbortSignal;
+}
+
+/** Brings the songs of one source to this computer, and knows what keeps them from playing. */
+export interface SongSupplier {
+  /** A file on the disk is not enough: its songs play with a right, and only as long as that holds. */
+  readonly needsRight: boolean;
+  /**
+   * What only the host can put right before the song starts by itself, in one sentence. Null: it is here, or on its way.
+   * Asked for whole queues: it looks at no disk.
+   */
+  obstacle(version: LibraryVersion, isHere: boolean): string | null;
+  /**
+   * Brings a song that isn't here, also after a failure, and gives the sentence to read meanwhile. Null: there is nothing
+   * to bring, only the file that it has or lacks. Refuses when it can't.
+   */
+  prepare(version: LibraryVersion): string | null;
+  /** Resolves when nothing is on its way any more. */
+  idle(): Promise<void>;
+  /**
+   * Before each start, also when the file is here. Null: the file is enough. Refuses with its sentence, with
+   * `StillComing` when the song has to be prepared anew.
+   */
+  authorise(version: LibraryVersion, signal: AbortSignal): Promise<PlayingRight | null>;
+  /** Of a requested song that isn't here; the same object while nothing changed. Null: there is nothing to tell. */
+  progress(versionId: string): SongProgress | null;
+  /** The songs of this source that wait in the queue, in their order, whether they are here or not. */
+  follow(versionIds: readonly string[]): void;
+}
+
+/** Not now, but without the host's help: the song is on its way. */
+export class StillComing extends Refusal {}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Refusal } from '../../shared/refusal.ts';
+import { NoConnection, type PreparationEnd, PreparationQueue } from './preparation-queue.ts';
+
+let queue: PreparationQueue;
+/** Every song that was begun, in order. */
+let begun: string[];
+let end: (ended: PreparationEnd | Error) => void;
+let connect: (isThere: boolean) => void;
+
+beforeEach(() => {
+  begun = [];
+  let connected = () => {};
+  const connection = {
+    isThere: true,
+    watch(changed: () => void) {
+      connected = changed;
+      return () => {};
+    },
+  };
+  connect = (isThere) => {
+    connection.isThere = isThere;
+    connected();
+  };
+  const ports = {
+    prepare(versionId: string) {
+      begun.push(versionId);
+      const { promise, resolve, reject } = Promise.withResolvers<PreparationEnd>();
+      end = (ended) => (ended instanceof Error ? reject(ended) : resolve(ended));
+      return promise;
+    },
+    changed() {},
+    reportFault(error: unknown) {
+      throw error;
+    },
+  };
+  queue = new PreparationQueue(ports, connection);
+});
+
+/** Ends the song that is on its way, and lets the next one begin. */
+const finish = async (ended: PreparationEnd | Error) => {
+  end(ended);
+  await new Promise(setImmediate);
+};
+
+test('one after the other in the order of the show, wishes beside it, and each only once', async () => {
+  queue.follow(['a', 'b', 'c']);
+  queue.wish('x');
+  queue.follow(['a', 'c', 'b']);
+  expect(queue.waiting).toEqual(['c', 'b', 'x']);
+  queue.follow(['c']);
+  for (const _ of begun.concat('c', 'x')) await finish('done');
+  queue.follow(['c', 'b']);
+  await finish('done');
+  expect(begun).toEqual(['a', 'c', 'x', 'b']);
+  await queue.idle();
+  expect(queue.active).toBeNull();
+});
+
+test('what failed or was cancelled says so, and comes again only when the host asks', async () => {
+  queue.follow(['a', 'b', 'c']);
+  expect(queue.cancel('a')).toBe(false);
+  expect(queue.cancel('b')).toBe(true);
+  await finish(new Refusal('The video is gone.'));
+  queue.follow(['a', 'b', 'c']);
+  expect(['a', 'b', 'c'].map((id) => queue.failureOf(id))).toEqual([
+    'The video is gone.',
+    'The download was cancelled.',
+    null,
+  ]);
+  await finish('done');
+  queue.wish('b');
+  expect(queue.progress('b').phase).toBe('authorizing');
+  await finish('done');
+  expect(begun).toEqual(['a', 'c', 'b']);
+});
+
+test('a song that the show withdrew comes again once it is wanted; a wish for the one on its way leaves no mark', async () => {
+  queue.follow(['a']);
+  queue.wish('a');
+  await finish('withdrawn');
+  expect(begun).toEqual(['a']);
+  queue.follow(['a']);
+  await finish('done');
+  // Its file was taken away: nothing but a new wish of the show brings it.
+  queue.forget('a');
+  queue.follow([]);
+  expect(begun).toEqual(['a', 'a']);
+});
+
+test('without a connection the others wait, and the one that failed for it is tried again after them', async () => {
+  connect(false);
+  queue.follow(['a', 'b']);
+  expect(begun).toEqual([]);
+  connect(true);
+  await finish(new NoConnection('No connection.'));
+  expect(queue.failureOf('a')).toBe('No connection.');
+  expect(queue.waiting).toEqual(['b']);
+  connect(true);
+  expect(queue.failureOf('a')).toBeNull();
+  await finish('done');
+  await finish('done');
+  expect(begun).toEqual(['a', 'b', 'a']);
+});
+
+test('one in the background waits for all others, and ends with its caller', async () => {
+  const caller = new AbortController();
+  queue.follow(['a']);
+  const background = queue.bringInBackground('z', caller.signal);
+  expect(await queue.bringInBackground('y', caller.signal)).toBeNull();
+  queue.follow(['a', 'b']);
+  await finish('done');
+  await finish('done');
+  expect(begun).toEqual(['a', 'b', 'z']);
+  await finish(new Refusal('Full.'));
+  expect(await background).toBe('failed');
+
+  queue.wish('c');
+  const waiting = queue.bringInBackground('z', caller.signal);
+  caller.abort();
+  expect(await waiting).toBeNull();
+  await finish('done');
+  expect(begun.at(-1)).toBe('c');
+});
+
+test('closing waits for the song on its way and begins no other', async () => {
+  queue.follow(['a', 'b']);
+  const closed = queue.shutdown();
+  expect(() => queue.wish('c')).toThrow('Video downloads are closing.');
+  await finish('done');
+  await closed;
+  expect(begun).toEqual(['a']);
+});

@@ -1,0 +1,242 @@
+import type { SongProgress } from '../../bridges/preparation.ts';
+import { type InternetConnection, internetConnection } from '../../machine/internet-connection.ts';
+import { sentenceOf } from '../../shared/failure.ts';
+import { Refusal } from '../../shared/refusal.ts';
+
+/** Nobody could be reached: the song is tried again by itself. */
+export class NoConnection extends Refusal {}
+
+/** `withdrawn`: it was given up because the show no longer wants it, and comes again once it does. */
+export type PreparationEnd = 'done' | 'withdrawn';
+
+export interface PreparationPorts {
+  /** Brings one song. Throws a `Refusal` with the sentence for the host, also when he cancelled it. */
+  prepare(versionId: string, report: (progress: Reported) => void): Promise<PreparationEnd>;
+  /** What the queue says of some song is different now. */
+  changed(): void;
+  reportFault(error: unknown): void;
+}
+
+type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
+
+const MOST_WAITING = 1000;
+const MOST_FAILURES = 100;
+/** A line that is dead although the computer has an address. */
+const TRY_AGAIN_MS = 15_000;
+
+const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
+const CANCELLED = 'The download was cancelled.';
+const FAILED = 'The song could not be downloaded.';
+
+interface Background {
+  readonly versionId: string;
+  readonly finish: (end: PreparationEnd | 'failed' | null) => void;
+}
+
+/**
+ * Brings the songs of one source, one after the other: those that wait in the show's queue in their order, those that
+ * somebody wished for beside it, and one in the background when nothing else waits. What was tried in this run isn't tried
+ * again by itself, so that no song fails without end; only a lost connection doesn't count as a try.
+ */
+export class PreparationQueue {
+  readonly #ports: PreparationPorts;
+  readonly #connection: InternetConnection;
+  #queued: readonly string[] = [];
+  readonly #wished = new Set<string>();
+  #waiting: string[] = [];
+  readonly #tried = new Set<string>();
+  /** The oldest first. */
+  readonly #failures = new Map<string, SongProgress>();
+  /** Failed for lack of a connection, and whether somebody wished for them. They come last when there is one. */
+  readonly #unreached = new Map<string, boolean>();
+  #running: { readonly versionId: string; progress: SongProgress } | null = null;
+  #work: Promise<void> | null = null;
+  #background: Background | null = null;
+  #endHold: (() => void) | null = null;
+  #isClosed = false;
+
+  constructor(ports: PreparationPorts, connection: InternetConnection = internetConnection) {
+    this.#ports = ports;
+    this.#connection = connection;
+  }
+
+  get active(): string | null {
+    return this.#running?.versionId ?? null;
+  }
+
+  /** In their order. */
+  get waiting(): readonly string[] {
+    return this.#waiting;
+  }
+
+  progress(versionId: string): SongProgress {
+    if (this.#running?.versionId === versionId) return this.#running.progress;
+    return this.#failures.get(versionId) ?? WAITING;
+  }
+
+  /** The sentence of its last failure in this run. */
+  failureOf(versionId: string): string | null {
+    return this.#failures.get(versionId)?.failure ?? null;
+  }
+
+  /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
+  follow(versionIds: readonly string[]): void {
+    if (this.#isClosed) return;
+    this.#queued = [...new Set(versionIds)].slice(0, MOST_WAITING);
+    this.#lineUp();
+  }
+
+  /** The host asks for one, also after a failure. */
+  wish(versionId: string): void {
+    if (this.#isClosed) throw new Refusal('Video downloads are closing.');
+    if (this.active === versionId) return;
+    this.forget(versionId);
+    this.#unreached.delete(versionId);
+    this.#wished.add(versionId);
+    this.#endHold?.();
+    this.#lineUp();
+  }
+
+  /**
+   * Brings one when nothing else waits. Null: it was tried before in this run, another one has this place already, or
+   * `signal` came first.
+   */
+  bringInBackground(versionId: string, signal: AbortSignal): Promise<PreparationEnd | 'failed' | null> {
+    if (this.#isClosed || signal.aborted || this.#background) return Promise.resolve(null);
+    if (this.#tried.has(versionId) && this.active !== versionId) {
+      if (!this.#failures.has(versionId)) return Promise.resolve(null);
+      this.forget(versionId);
+    }
+    const { promise, resolve } = Promise.withResolvers<PreparationEnd | 'failed' | null>();
+    const stop = () => {
+      if (this.active !== versionId) this.#background?.finish(null);
+    };
+    this.#background = {
+      versionId,
+      finish: (end) => {
+        this.#background = null;
+        signal.removeEventListener('abort', stop);
+        resolve(end);
+      },
+    };
+    signal.addEventListener('abort', stop);
+    this.#go();
+    return promise;
+  }
+
+  /** False: it doesn't wait. A song that is on its way is the supplier's to cancel. */
+  cancel(versionId: string): boolean {
+    if (!this.#waiting.includes(versionId)) return false;
+    this.#waiting = this.#waiting.filter((id) => id !== versionId);
+    this.#wished.delete(versionId);
+    this.#tried.add(versionId);
+    this.#fail(versionId, CANCELLED);
+    if (this.#background?.versionId === versionId) this.#background.finish(null);
+    this.#ports.changed();
+    return true;
+  }
+
+  /** Its file was taken away, or its account is another one: it may be brought again. */
+  forget(versionId: string): void {
+    if (this.active === versionId) return;
+    this.#tried.delete(versionId);
+    this.#failures.delete(versionId);
+  }
+
+  async idle(): Promise<void> {
+    while (this.#work) await this.#work;
+  }
+
+  /** Resolves when the song that is on its way has come to its end. */
+  async shutdown(): Promise<void> {
+    this.#isClosed = true;
+    this.#waiting = [];
+    this.#wished.clear();
+    if (this.#background?.versionId !== this.active) this.#background?.finish(null);
+    this.#endHold?.();
+    await this.#work;
+  }
+
+  #lineUp(): void {
+    const wanted = new Set([...this.#queued, ...this.#wished]);
+    const coming = [...wanted].filter((id) => id !== this.active && !this.#tried.has(id));
+    const isLate = (id: string) => Number(this.#unreached.has(id));
+    this.#waiting = coming.sort((one, other) => isLate(one) - isLate(other)).slice(0, MOST_WAITING);
+    this.#go();
+    this.#ports.changed();
+  }
+
+  #go(): void {
+    if (this.#work || this.#endHold || this.#isClosed || (this.#waiting.length === 0 && !this.#background)) return;
+    if (!this.#connection.isThere) {
+      this.#holdUntilConnected();
+      return;
+    }
+    this.#work = this.#bringAll().finally(() => {
+      this.#work = null;
+      this.#go();
+    });
+  }
+
+  async #bringAll(): Promise<void> {
+    while (!this.#isClosed && !this.#endHold && this.#connection.isThere) {
+      const versionId = this.#waiting.shift() ?? this.#background?.versionId;
+      if (versionId === undefined) return;
+      const isWished = this.#wished.delete(versionId);
+      this.#tried.add(versionId);
+      this.#failures.delete(versionId);
+      this.#running = { versionId, progress: { ...WAITING, phase: 'authorizing' } };
+      this.#ports.changed();
+      const end = await this.#bring(versionId, isWished);
+      this.#running = null;
+      if (end === 'withdrawn') this.#tried.delete(versionId);
+      if (this.#background?.versionId === versionId) this.#background.finish(end);
+      this.#ports.changed();
+    }
+  }
+
+  async #bring(versionId: string, isWished: boolean): Promise<PreparationEnd | 'failed'> {
+    try {
+      const end = await this.#ports.prepare(versionId, (reported) => {
+        if (this.#running?.versionId !== versionId) return;
+        this.#running.progress = { ...reported, failure: null };
+        this.#ports.changed();
+      });
+      this.#unreached.delete(versionId);
+      return end;
+    } catch (error) {
+      if (!(error instanceof Refusal)) this.#ports.reportFault(error);
+      this.#fail(versionId, sentenceOf(error) || FAILED);
+      if (error instanceof NoConnection) {
+        this.#unreached.set(versionId, isWished);
+        this.#holdUntilConnected();
+      }
+      return 'failed';
+    }
+  }
+
+  #fail(versionId: string, failure: string): void {
+    this.#failures.delete(versionId);
+    this.#failures.set(versionId, { phase: 'failed', received: 0, total: null, failure });
+    const [oldest] = this.#failures.keys();
+    if (this.#failures.size > MOST_FAILURES && oldest !== undefined) this.#failures.delete(oldest);
+  }
+
+  /** The others wait on, in place of failing one after the other. */
+  #holdUntilConnected(): void {
+    if (this.#endHold || this.#isClosed) return;
+    const endWatch = this.#connection.watch(() => this.#connection.isThere && this.#endHold?.());
+    const timer = setInterval(() => this.#connection.isThere && this.#endHold?.(), TRY_AGAIN_MS).unref();
+    this.#endHold = () => {
+      endWatch();
+      clearInterval(timer);
+      this.#endHold = null;
+      if (this.#isClosed) return;
+      for (const [versionId, isWished] of this.#unreached) {
+        this.forget(versionId);
+        if (isWished) this.#wished.add(versionId);
+      }
+      this.#lineUp();
+    };
+  }
+}

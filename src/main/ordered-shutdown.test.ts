@@ -130,7 +130,11 @@ test('a restored show takes its place after all has ended, and no update follows
   const { events } = quitWith(
     {
       desktopUpdates: { ...trial.services.desktopUpdates, canApplyOnQuit: true },
-      temporaryMedia: { present: true, remove: async () => void order.push('files') },
+      mediaFolders: {
+        ...trial.services.mediaFolders,
+        hasTemporary: true,
+        removeTemporary: async () => void order.push('files'),
+      },
     },
     restoring(order),
   );

@@ -52,10 +52,10 @@ export function createOrderedShutdown(ports: ShutdownPorts): OrderedShutdown {
     ports.store?.disableRemoteQueue();
     const unfinished = await ending;
     if (unfinished.length > 0) throw new Error(`The application could not end in order: ${unfinished.join(', ')}.`);
-    if (services.temporaryMedia.present) {
+    if (services.mediaFolders.hasTemporary) {
       // It holds the files open.
       await ports.closeSingerDisplay();
-      await services.temporaryMedia.remove().catch(reportFault);
+      await services.mediaFolders.removeTemporary().catch(reportFault);
     }
     await restart?.restoredShow?.install(closeStore);
     closeStore();

@@ -12,6 +12,7 @@ import { MediaChecks } from './media/media-checks.ts';
 import { createPlaybackServices, type PlaybackServices } from './playback/playback-services.ts';
 import { createTrackAdjustments, type TrackAdjustments } from './playback/track-adjustments.ts';
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
+import { createMediaFolders, type MediaFolders } from './preparation/media-folders.ts';
 import { createSongPreparation, type SongPreparation } from './preparation/song-preparation.ts';
 import { unconnectedSongs } from './preparation/unconnected-songs.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
@@ -30,7 +31,6 @@ import { createSessionFiles, type SessionFiles } from './sessions/session-files.
 import { createShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
-import { absentTemporaryMedia, type TemporaryMedia } from './sources/temporary-media.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
 import { createDocumentation, type Documentation } from './windows/documentation.ts';
@@ -50,6 +50,7 @@ export type Uses<Name extends keyof Services> = Readonly<Pick<Services, Name>>;
 interface BuiltServices extends PlaybackServices {
   underWay: UnderWay;
   mediaChecks: MediaChecks;
+  mediaFolders: MediaFolders;
   preparation: SongPreparation;
   executeHostCommand: ExecuteHostCommand;
   queueDisplay: QueueDisplay;
@@ -80,7 +81,6 @@ interface BuiltServices extends PlaybackServices {
 interface AbsentServices {
   songSources: SongSources;
   videoDownloads: VideoDownloads;
-  temporaryMedia: TemporaryMedia;
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
 }
@@ -90,7 +90,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const absent: AbsentServices = {
     songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
-    temporaryMedia: absentTemporaryMedia,
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
   };
@@ -100,6 +99,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
+    mediaFolders: createMediaFolders(running),
     preparation: createSongPreparation(running, services, {
       youtube: unconnectedSongs(false),
       karafun: unconnectedSongs(true),

@@ -81,6 +81,8 @@ export async function startShow(
     openShow(running, parts, services),
     services.localShowPresence.open(),
     services.remoteController.open(),
+    // Left by a run that was killed.
+    services.mediaFolders.removeTemporary().catch(reportFault),
   ];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;

@@ -1,6 +1,13 @@
-import { resolve } from 'node:path';
+import { mkdirSync, mkdtempDisposableSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { findApplicationDataFolder, findCacheFolder, readApplicationFacts } from './application-facts.ts';
+import {
+  findApplicationDataFolder,
+  findCacheFolder,
+  findVideosFolder,
+  readApplicationFacts,
+} from './application-facts.ts';
 
 test.each([
   ['linux', {}, '/home/ann/.config', '/home/ann/.cache'],
@@ -11,6 +18,18 @@ test.each([
 ] as const)('application data and cache on %s with %o', (platform, environment, data, cache) => {
   expect(findApplicationDataFolder(platform, environment, '/home/ann')).toBe(data);
   expect(findCacheFolder(platform, environment, '/home/ann')).toBe(cache);
+});
+
+test.each([
+  ['linux', 'XDG_MUSIC_DIR="$HOME/Musik"\nXDG_VIDEOS_DIR="$HOME/Vidéos"\n', 'Vidéos'],
+  ['linux', 'XDG_VIDEOS_DIR="$HOME/"\n', 'Videos'],
+  ['linux', '', 'Videos'],
+  ['darwin', '', 'Movies'],
+] as const)('the folder of videos on %s, whose desktop says %j, is "%s"', (platform, list, expected) => {
+  using home = mkdtempDisposableSync(join(tmpdir(), 'home-'));
+  mkdirSync(join(home.path, '.config'));
+  if (list) writeFileSync(join(home.path, '.config/user-dirs.dirs'), list);
+  expect(findVideosFolder(platform, {}, home.path)).toBe(join(home.path, expected));
 });
 
 test('a packaged build is known by its resources, and has its profile under the name of the package', () => {

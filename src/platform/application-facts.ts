@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { isAbsolute, join, relative } from 'node:path';
+import { readSmallFileNow } from '../machine/read-file.ts';
 import { isRecord } from '../shared/record.ts';
 import type { ApplicationFacts } from './application.ts';
 
@@ -23,6 +24,7 @@ export function readApplicationFacts(applicationFolder: string): ApplicationFact
     applicationDataFolder,
     defaultProfileFolder: join(applicationDataFolder, name),
     cacheFolder: join(findCacheFolder(process.platform, process.env, homedir()), name),
+    videosFolder: findVideosFolder(process.platform, process.env, homedir()),
     arguments: process.argv.slice(2),
     // npm changes to the package's folder before it runs a script and keeps here where the user stood.
     workingFolder: process.env.INIT_CWD || process.cwd(),
@@ -42,6 +44,25 @@ export function findCacheFolder(platform: NodeJS.Platform, environment: Environm
   if (platform === 'darwin') return join(home, 'Library', 'Caches');
   const chosen = environment.XDG_CACHE_HOME;
   return chosen && isAbsolute(chosen) ? chosen : join(home, '.cache');
+}
+
+/** On Linux the desktop names the folder, often in the user's language: XDG_VIDEOS_DIR="$HOME/Vidéos". */
+export function findVideosFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {
+  if (platform === 'win32') return join(home, 'Videos');
+  if (platform === 'darwin') return join(home, 'Movies');
+  const list = join(findApplicationDataFolder(platform, environment, home), 'user-dirs.dirs');
+  const [, chosen] = /^XDG_VIDEOS_DIR="(.+)"$/m.exec(readTextOrNothing(list)) ?? [];
+  const folder = chosen?.replace(/^\$HOME(?=\/|$)/, home);
+  // A desktop without such a folder names the home folder itself.
+  return folder && isAbsolute(folder) && relative(home, folder) !== '' ? folder : join(home, 'Videos');
+}
+
+function readTextOrNothing(file: string): string {
+  try {
+    return readSmallFileNow(file, 64 * 1024).toString('utf8');
+  } catch {
+    return '';
+  }
 }
 
 function readPackage(path: string): { readonly name: string; readonly version: string } {

@@ -16,6 +16,8 @@ export interface ApplicationFacts {
   readonly defaultProfileFolder: string;
   /** On this computer's own drive: for what can be made anew. */
   readonly cacheFolder: string;
+  /** Where the user keeps his videos. */
+  readonly videosFolder: string;
   /** What was given to the application itself, without the runtime and its script. */
   readonly arguments: readonly string[];
   /** Where relative paths on the command line count from. */

@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { createHash, randomUUID } from 'node:crypto';
-import { readFileSync, readlinkSync, realpathSync, rmSync, symlinkSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { readFileSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { cachePlace } from '../machine/cache-place.ts';
 
 const LONGEST_FAREWELL_MS = 5_000;
 
@@ -13,8 +14,7 @@ const LONGEST_FAREWELL_MS = 5_000;
  */
 export function browserFolderOf(profileFolder: string, cacheFolder: string): string {
   if (process.platform === 'win32' || hasLinks(profileFolder)) return join(profileFolder, 'browser');
-  const key = createHash('sha256').update(realpathSync(profileFolder)).digest('hex').slice(0, 16);
-  return join(cacheFolder, `browser-${key}`);
+  return cachePlace(cacheFolder, 'browser', profileFolder);
 }
 
 function hasLinks(folder: string): boolean {

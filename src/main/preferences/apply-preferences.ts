@@ -33,6 +33,7 @@ export function createPreferencesApplication(
     | 'singerScreens'
     | 'songSources'
     | 'underWay'
+    | 'mediaFolders'
     | 'videoDownloads'
   >,
 ): ApplyPreferences {
@@ -99,8 +100,8 @@ export function createPreferencesApplication(
   return async (proposed, cancelled) => {
     const difference = compare(running.settings, proposed);
     const { changed, switchedOff } = difference;
-    const { showAutomation, underWay, videoDownloads } = services;
-    const cacheToReview = endsCaching(running.settings, proposed) ? videoDownloads.cacheFolder : null;
+    const { mediaFolders, showAutomation, underWay } = services;
+    const cacheToReview = endsCaching(running.settings, proposed) ? mediaFolders.videos() : null;
 
     if (proposed.lyricBackdrop === 'custom' && changed('lyricBackdrop', 'lyricBackdropFile')) {
       await checkLyricBackdrop(proposed.lyricBackdropFile);

@@ -2,7 +2,6 @@
 export interface VideoDownloads {
   /** Follows the preferences. */
   syncBulk(): void;
-  readonly cacheFolder: string;
   /** Asks the host what becomes of the videos that were downloaded ahead. */
   reviewCache(folder: string): Promise<void>;
   /** Resolves when nothing is downloaded, prepared or moved to the trash any more. */
@@ -11,7 +10,6 @@ export interface VideoDownloads {
 
 export const absentVideoDownloads: VideoDownloads = {
   syncBulk() {},
-  cacheFolder: '',
   async reviewCache() {},
   async shutdown() {},
 };

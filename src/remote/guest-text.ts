@@ -17,6 +17,14 @@ export function isGuestName(value: unknown, most: number): value is string {
   return isGuestText(value, most) && value.trim() !== '';
 }
 
+/** Neither a gap nor a sign that only changes others. Some of those count as letters. */
+const SEEN = /[^\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u;
+
+/** What a guest may join as: a name that can be read in the queue and on the displays. */
+export function isSingerName(value: unknown): value is string {
+  return isGuestName(value, MAX_GUEST_NAME) && SEEN.test(value);
+}
+
 /** The text as near to itself as phones accept it. */
 export function guestText(text: string, most: number): string {
   const clean = text.replace(UNFIT_RUNS, ' ').trim().slice(0, most);

@@ -5,7 +5,7 @@ import { singerInShow } from '../../../domain/show/singer-availability.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import { isSecret, isWireId } from '../../../remote/credentials.ts';
 import type { GuestAdmission, GuestSessionGrant } from '../../../remote/guest-records.ts';
-import { isGuestName, MAX_GUEST_NAME } from '../../../remote/guest-text.ts';
+import { isSingerName } from '../../../remote/guest-text.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { digestOf, newSecret } from '../secrets.ts';
 import { type AuthenticatedGuest, guestDenied } from './guest-access.ts';
@@ -93,12 +93,7 @@ export class GuestAdmissions {
     scope: string,
   ): GuestSessionGrant {
     const name = typeof givenName === 'string' ? givenName.trim() : null;
-    if (
-      !isWireId(joinId) ||
-      !isSecret(resumeSecret) ||
-      !isGuestName(name, MAX_GUEST_NAME) ||
-      !isWholeNumber(expectedRevision)
-    ) {
+    if (!isWireId(joinId) || !isSecret(resumeSecret) || !isSingerName(name) || !isWholeNumber(expectedRevision)) {
       throw guestDenied();
     }
     const resumeHash = digestOf(resumeSecret);

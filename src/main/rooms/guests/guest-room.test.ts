@@ -69,6 +69,7 @@ test('only who was invited gets in, under a name that everybody can read', () =>
     [invitation, 'a'.repeat(101)],
     [invitation, 'Ana\u0007'],
     [invitation, 'An\ufffd'],
+    [invitation, '\u200b\u3164'],
     [invitation, 7],
   ];
   for (const [given, name] of attempts)

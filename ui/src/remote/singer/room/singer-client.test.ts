@@ -117,7 +117,7 @@ test('a join whose answer was lost is asked for again, under the same name only'
 });
 
 test('a name that no room takes is not even sent', async () => {
-  for (const name of [' ', 'a'.repeat(101), 'Damaged \ufffd']) {
+  for (const name of [' ', 'a'.repeat(101), 'Damaged \ufffd', '\u200b\u3164']) {
     await settle(client.join(name));
     expect(view().message).toBe('Enter a name of up to 100 characters.');
   }

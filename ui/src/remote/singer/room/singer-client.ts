@@ -1,7 +1,7 @@
 import { isUpcoming } from '../../../../../src/domain/show/request-status.ts';
 import { SINGER_ON_HOLD } from '../../../../../src/domain/show/state.ts';
 import type { GuestOutcome, GuestSessionGrant } from '../../../../../src/remote/guest-records.ts';
-import { isGuestName, MAX_GUEST_NAME } from '../../../../../src/remote/guest-text.ts';
+import { isSingerName } from '../../../../../src/remote/guest-text.ts';
 import { isRecord } from '../../../../../src/shared/record.ts';
 import { createLiveRecord, type LiveRecord } from '../../../components/live-record.ts';
 import { MOST_REPEATS, pauseBeforeRepeat } from './attempts.ts';
@@ -53,7 +53,7 @@ export class SingerClient {
   async join(typed: string): Promise<void> {
     const name = typed.trim();
     if (this.view.current.busy || this.#show.guest) return;
-    if (!isGuestName(name, MAX_GUEST_NAME)) return this.#say('Enter a name of up to 100 characters.');
+    if (!isSingerName(name)) return this.#say('Enter a name of up to 100 characters.');
     if (this.#joining && this.#joining.name !== name) {
       return this.#say('Retry with the same name to recover your earlier join attempt.');
     }

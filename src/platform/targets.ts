@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import { inTurn } from '../shared/in-turn.ts';
 import type { Browser } from './browser.ts';
 import { BrowserGone, type DevtoolsSession, Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
@@ -37,7 +38,7 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   const crashed = new Set<string>();
   let unused: string | null = firstTarget;
   let opening: Opening | null = null;
-  let last: Promise<unknown> = Promise.resolve();
+  const openInTurn = inTurn();
 
   const meet = (targetId: string): Promise<DevtoolsSession> => {
     const known = met.get(targetId);
@@ -148,10 +149,6 @@ export function watchTargets({ devtools, firstTarget }: Browser): Targets {
   };
 
   return {
-    open(address, place) {
-      const result = last.then(() => open(address, place));
-      last = result.catch(() => {});
-      return result;
-    },
+    open: (address, place) => openInTurn(() => open(address, place)),
   };
 }

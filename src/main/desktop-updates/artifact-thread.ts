@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
+import { threadEnvironment } from '../../machine/run-in-thread.ts';
 import type { ArtifactAnswer, ArtifactTask } from './artifact-worker.ts';
 import { DesktopUpdateError, throwIfCancelled } from './desktop-update-error.ts';
 
@@ -9,7 +10,10 @@ import { DesktopUpdateError, throwIfCancelled } from './desktop-update-error.ts'
  */
 export async function runArtifactTask(task: ArtifactTask, signal: AbortSignal): Promise<boolean> {
   throwIfCancelled(signal);
-  const thread = new Worker(new URL('./artifact-worker.ts', import.meta.url), { workerData: task });
+  const thread = new Worker(new URL('./artifact-worker.ts', import.meta.url), {
+    workerData: task,
+    env: threadEnvironment(),
+  });
   try {
     const [answer]: ArtifactAnswer[] = await once(thread, 'message', { signal });
     if (answer === undefined) throw new Error('The thread ended without an answer.');

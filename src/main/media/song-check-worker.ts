@@ -1,12 +1,8 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
-import { parentPort } from 'node:worker_threads';
 import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
-import { errorCode, reasonOf } from '../../shared/failure.ts';
+import { answerOrders } from '../../machine/ready-thread.ts';
 import { MediaChangedError, type MediaFingerprint } from './fingerprint-media.ts';
-
-export type SongCheckAnswer =
-  { readonly result: MediaFingerprint } | { readonly result: null; readonly message: string; readonly code: string };
 
 const block = Buffer.allocUnsafeSlow(1024 * 1024);
 
@@ -29,12 +25,4 @@ function check(path: string): MediaFingerprint {
   }
 }
 
-function answer(path: string): SongCheckAnswer {
-  try {
-    return { result: check(path) };
-  } catch (error) {
-    return { result: null, message: reasonOf(error), code: errorCode(error) };
-  }
-}
-
-parentPort?.on('message', (path: string) => parentPort?.postMessage(answer(path)));
+answerOrders(check);

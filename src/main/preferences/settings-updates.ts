@@ -1,17 +1,12 @@
 import type { ShowState } from '../../domain/show/state.ts';
+import { inTurn } from '../../shared/in-turn.ts';
 
 /**
  * Changes of the preferences, one after another: each starts from what the one before has left, also when that failed.
  * An operation must not wait for another that it has put into the queue itself: both would wait forever.
  */
 export class SettingsUpdateQueue {
-  #last: Promise<unknown> = Promise.resolve();
-
-  run<T>(operation: () => T | Promise<T>): Promise<T> {
-    const result = this.#last.then(() => operation());
-    this.#last = result.catch(() => {});
-    return result;
-  }
+  readonly run = inTurn();
 }
 
 /**

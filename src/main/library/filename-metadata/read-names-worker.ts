@@ -1,4 +1,4 @@
-import { parentPort } from 'node:worker_threads';
-import { type NamesToRead, readNames } from './read-names.ts';
+import { answerOrders } from '../../../machine/ready-thread.ts';
+import { readNames } from './read-names.ts';
 
-parentPort?.on('message', (names: NamesToRead) => parentPort?.postMessage(readNames(names)));
+answerOrders(readNames);

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { MediaReviewIssue, MediaReviewResult } from '../../../bridges/library.ts';
+import { threadEnvironment } from '../../../machine/run-in-thread.ts';
 import type { ScanAnswer, ScanOrder } from './media-scan-worker.ts';
 
 interface RunningScan extends PromiseWithResolvers<readonly MediaReviewIssue[] | null> {
@@ -44,7 +45,7 @@ export class MediaScan {
   }
 
   #start(): Worker {
-    const thread = new Worker(new URL('./media-scan-worker.ts', import.meta.url));
+    const thread = new Worker(new URL('./media-scan-worker.ts', import.meta.url), { env: threadEnvironment() });
     // A thread that was cancelled has nothing more to say.
     const current = () => (this.#thread === thread ? this.#current : null);
     const end = (cause: unknown) => {

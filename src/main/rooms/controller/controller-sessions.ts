@@ -4,6 +4,7 @@ import {
   type ControllerShowView,
   SHOW_CHANGED,
 } from '../../../remote/host-controller.ts';
+import { inTurn } from '../../../shared/in-turn.ts';
 import type { HostReply } from '../https/private-https.ts';
 import { RequestRates } from '../https/request-rates.ts';
 import { digestOf, newSecret } from '../secrets.ts';
@@ -39,7 +40,7 @@ export class ControllerSessions {
   #attempts = new RequestRates(ATTEMPTS_PER_MINUTE);
   /** The addresses whose password is being checked, or waits for it. */
   readonly #signingIn = new Set<string>();
-  #lastCheck: Promise<unknown> = Promise.resolve();
+  readonly #checkInTurn = inTurn();
   #isApplying = false;
 
   constructor(
@@ -89,9 +90,8 @@ export class ControllerSessions {
       return refuse(429, 'Too many attempts. Try again in a minute.');
     }
     const sessions = this.#sessions;
-    const check = this.#lastCheck.then(() => this.#authenticate(username, password));
-    this.#lastCheck = check.catch(() => {});
     this.#signingIn.add(address);
+    const check = this.#checkInTurn(() => this.#authenticate(username, password));
     const isHost = await check.finally(() => this.#signingIn.delete(address));
     if (!isHost || sessions !== this.#sessions) return refuse(401, 'Username or password did not match.');
 

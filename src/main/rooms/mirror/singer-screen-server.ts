@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { inTurn } from '../../../shared/in-turn.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { SingerScreenFrameHub } from './frame-hub.ts';
 import { answerMirrorRequest } from './mirror-requests.ts';
@@ -38,8 +39,7 @@ export class SingerScreenServer {
   #streamId = '';
   #unsubscribe = () => {};
   #networkCheck: ReturnType<typeof setTimeout> | undefined;
-  /** Starts and stops run one after the other. */
-  #lastTransition: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
 
   constructor(hub: SingerScreenFrameHub, options: SingerScreenServerOptions) {
     this.#hub = hub;
@@ -64,17 +64,11 @@ export class SingerScreenServer {
 
   /** Port 0: any that is free. Fails with its sentence. */
   start(port: number): Promise<void> {
-    return this.#next(() => this.#start(port));
+    return this.#inTurn(() => this.#start(port));
   }
 
   stop(): Promise<void> {
-    return this.#next(() => this.#stop());
-  }
-
-  #next(transition: () => Promise<void>): Promise<void> {
-    const result = this.#lastTransition.then(transition);
-    this.#lastTransition = result.catch(() => {});
-    return result;
+    return this.#inTurn(() => this.#stop());
   }
 
   #addresses(): readonly string[] {
@@ -105,7 +99,7 @@ export class SingerScreenServer {
     clearTimeout(this.#networkCheck);
     this.#networkCheck = setTimeout(() => {
       // What came before it may have stopped the server, or moved it to another port.
-      this.#next(async () => {
+      this.#inTurn(async () => {
         if (this.#port !== null) await this.#start(this.#port);
       }).catch(() => {});
     }, this.#options.networkCheckMs).unref();
@@ -144,7 +138,7 @@ export class SingerScreenServer {
     this.#port = (server.address() as AddressInfo).port;
     server.on('error', () => {
       if (this.#listeners.get(address) !== server) return;
-      void this.#next(async () => {
+      void this.#inTurn(async () => {
         await this.#stop();
         this.#hasFailed = true;
       });

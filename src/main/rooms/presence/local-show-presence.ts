@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { inTurn } from '../../../shared/in-turn.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { UnderWay } from '../../under-way.ts';
@@ -35,7 +36,7 @@ export function createLocalShowPresence(running: Running, underWay: UnderWay): L
   /** Null: not open yet, or this build has no relay. */
   let heartbeat: PresenceHeartbeat | null = null;
   let choices = 0;
-  let lastWriting: Promise<unknown> = Promise.resolve();
+  const writeInTurn = inTurn();
 
   return {
     async open() {
@@ -54,10 +55,8 @@ export function createLocalShowPresence(running: Running, underWay: UnderWay): L
       choices += 1;
       const choice = choices;
       if (!enabled) heartbeat.setEnabled(false);
-      const writing = lastWriting.then(() => writePresenceConsent(consentFile, enabled));
-      lastWriting = writing.catch(() => {});
       try {
-        await writing;
+        await writeInTurn(() => writePresenceConsent(consentFile, enabled));
       } catch (error) {
         running.reportFault(error);
         throw new Refusal(

@@ -1,0 +1,40 @@
+import { mkdtempDisposableSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { expect, test } from 'vitest';
+import { errorCode } from '../shared/failure.ts';
+import { Refusal } from '../shared/refusal.ts';
+import { ReadyThread } from './ready-thread.ts';
+
+/** Answers with its own thread; "wait" never answers. */
+const MODULE = `
+import { readFileSync } from 'node:fs';
+import { threadId } from 'node:worker_threads';
+import { answerOrders } from '${new URL('./ready-thread.ts', import.meta.url)}';
+import { Refusal } from '${new URL('../shared/refusal.ts', import.meta.url)}';
+answerOrders((order) => {
+  if (order === 'refuse') throw new Refusal('Not today.');
+  if (order === 'fail') readFileSync('/nowhere');
+  return order === 'wait' ? new Promise(() => {}) : threadId;
+});
+`;
+
+test('one thread answers order after order, brings failures across, and gives way to nobody', async () => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-thread-'));
+  const file = join(folder.path, 'module.ts');
+  writeFileSync(file, MODULE);
+  const thread = new ReadyThread<string, number>(pathToFileURL(file), null);
+  thread.prepare();
+
+  const first = await thread.ask('who', null);
+  await expect(thread.ask('refuse', null)).rejects.toThrow(new Refusal('Not today.'));
+  expect(await thread.ask('fail', null).then(() => 'fine', errorCode)).toBe('ENOENT');
+  expect(await thread.ask('who', null)).toBe(first);
+
+  const cancelled = new AbortController();
+  const hanging = thread.ask('wait', cancelled.signal);
+  expect(await thread.ask('who', null)).not.toBe(first);
+  cancelled.abort(new Refusal('Enough.'));
+  await expect(hanging).rejects.toThrow();
+});

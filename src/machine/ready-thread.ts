@@ -1,0 +1,98 @@
+import { once } from 'node:events';
+import { parentPort, Worker } from 'node:worker_threads';
+import { Refusal } from '../shared/refusal.ts';
+import { threadEnvironment } from './run-in-thread.ts';
+
+/** What an error has beyond its message would be lost on the way. */
+interface ThreadFailure {
+  readonly isRefusal: boolean;
+  readonly message: string;
+  readonly codes: Readonly<Record<string, unknown>>;
+}
+
+type ThreadReply<Answer> = { readonly answer: Answer } | { readonly failure: ThreadFailure };
+
+/**
+ * Gives orders to a module that answers them with `answerOrders`. Its thread stays ready for the next one: starting a
+ * thread takes longer than most orders. Orders at the same time have a thread each, so that none holds up another.
+ */
+export class ReadyThread<Order, Answer> {
+  readonly #module: URL;
+  readonly #idleMs: number | null;
+  #ready: Worker | null = null;
+  #idle: NodeJS.Timeout | undefined;
+
+  /** `idleMs`: so long without an order, and the thread ends; null: it stays. */
+  constructor(module: URL, idleMs: number | null) {
+    this.#module = module;
+    this.#idleMs = idleMs;
+  }
+
+  /** So that the first order doesn't wait for a thread. */
+  prepare(): void {
+    if (!this.#ready) this.#keep(this.#start());
+  }
+
+  /** What is thrown there is thrown here. When the signal comes, this fails after the thread has ended. */
+  async ask(order: Order, signal: AbortSignal | null): Promise<Answer> {
+    signal?.throwIfAborted();
+    const thread = this.#ready ?? this.#start();
+    this.#ready = null;
+    clearTimeout(this.#idle);
+    thread.ref();
+    let reply: ThreadReply<Answer>;
+    try {
+      const heard = once(thread, 'message', signal ? { signal } : {});
+      thread.postMessage(order);
+      [reply] = await heard;
+    } catch (error) {
+      await thread.terminate();
+      throw error;
+    }
+    if (this.#ready) void thread.terminate();
+    else this.#keep(thread);
+    if ('answer' in reply) return reply.answer;
+    const { isRefusal, message, codes } = reply.failure;
+    throw isRefusal ? new Refusal(message) : Object.assign(new Error(message), codes);
+  }
+
+  #start(): Worker {
+    const thread = new Worker(this.#module, { env: threadEnvironment() });
+    // Whoever waits for an answer hears of it, too.
+    thread.on('error', () => {});
+    thread.on('exit', () => {
+      if (this.#ready === thread) this.#ready = null;
+    });
+    return thread;
+  }
+
+  #keep(thread: Worker): void {
+    // An idle thread doesn't keep the application alive.
+    thread.unref();
+    this.#ready = thread;
+    if (this.#idleMs === null) return;
+    this.#idle = setTimeout(() => {
+      this.#ready = null;
+      void thread.terminate();
+    }, this.#idleMs).unref();
+  }
+}
+
+/** For the module of the thread. */
+export function answerOrders<Order, Answer>(answer: (order: Order) => Answer | Promise<Answer>): void {
+  parentPort?.on('message', async (order: Order) => {
+    const reply = await Promise.try(answer, order).then((given) => ({ answer: given }), failureOf);
+    parentPort?.postMessage(reply);
+  });
+}
+
+function failureOf(error: unknown): { readonly failure: ThreadFailure } {
+  const isError = error instanceof Error;
+  return {
+    failure: {
+      isRefusal: error instanceof Refusal,
+      message: isError ? error.message : String(error),
+      codes: isError ? Object.fromEntries(Object.entries(error).filter(([, value]) => typeof value !== 'object')) : {},
+    },
+  };
+}

@@ -90,7 +90,7 @@ test('the keyboard alone reaches every item, the page sees none of its keys, and
   await vi.waitFor(() => expect(chosen).toContain(`Import Video… in ${host.id}`));
 });
 
-test('the mouse opens, wanders and chooses; a press elsewhere only closes the menu', async () => {
+test('the mouse opens, wanders and chooses; a press elsewhere only closes an open menu', async () => {
   await clickOn('File, menuitem');
   await (await find(page, 'View, menuitem')).hover();
   await (await find(page, 'Appearance, menuitem')).hover();
@@ -101,6 +101,11 @@ test('the mouse opens, wanders and chooses; a press elsewhere only closes the me
   await page.mouse.click(310, 310);
   expect(await page.$('aria/Appearance')).toBeNull();
   expect(await seen()).toEqual([]);
+
+  await clickOn('View, menuitem');
+  await press(page, 'Escape');
+  await page.mouse.click(310, 310);
+  expect(await seen()).toEqual(['Share']);
 });
 
 test('editing works in the focused field', async () => {

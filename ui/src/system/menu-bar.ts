@@ -16,8 +16,10 @@ export interface MenuBar {
 
 export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand, path: MenuPath) => void): MenuBar {
   const element = create('div', { class: 'bar', role: 'menubar', 'aria-label': 'Application menu', hidden: true });
+  /** Under an open menu: a press beside it only closes it. */
   const shield = create('div', { class: 'shield', hidden: true });
   layer.append(shield, element);
+  const root = layer.getRootNode();
 
   let bar: DrawnMenuBar = { place: 'none', items: [] };
   let titles: readonly MenuEntry[] = [];
@@ -47,7 +49,6 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
       giveKeysBack();
       if (before instanceof HTMLElement) before.focus({ preventScroll: true });
     };
-    shield.hidden = false;
     element.hidden = false;
   };
 
@@ -55,12 +56,12 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
     open?.menu.close();
     if (open) open.title.element.ariaExpanded = 'false';
     open = null;
+    shield.hidden = true;
   };
 
   const leave = () => {
     closeMenu();
     dragging = false;
-    shield.hidden = true;
     element.classList.remove('keyed');
     if (!giveBack) return;
     const focusReturns = giveBack;
@@ -82,6 +83,7 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
       choose(command, path);
     });
     open = { menu, title };
+    shield.hidden = false;
   };
 
   const openByKey = (title: MenuEntry | undefined, from: 'ArrowDown' | 'ArrowUp') => {
@@ -136,6 +138,14 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
     event.preventDefault();
     leave();
   });
+  // With no menu open the press is meant for the page.
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (root instanceof ShadowRoot && target !== root.host) leave();
+    },
+    true,
+  );
   // The user has gone to another window.
   addEventListener('blur', (event) => {
     if (event.target === window) leave();

@@ -7,7 +7,7 @@ import { askService, type ServiceQuestion } from './ask-service.ts';
 const json = { 'content-type': 'application/json; charset=utf-8' };
 const asked: { readonly host: string; readonly headers: IncomingMessage['headers'] }[] = [];
 
-const answers: Readonly<Record<string, (response: ServerResponse) => void>> = {
+const answers: Readonly<Record<string, (response: ServerResponse) => unknown>> = {
   '/good': (response) => response.writeHead(200, json).end('{"name": "Юрій"}'),
   '/denied': (response) => response.writeHead(403, json).end('{}'),
   '/page': (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('{}'),
@@ -21,6 +21,14 @@ const answers: Readonly<Record<string, (response: ServerResponse) => void>> = {
   '/cut': (response) => response.writeHead(200, json).end(Buffer.from('"Café"').subarray(0, 5)),
   '/silent': () => {},
   '/slow': (response) => void response.writeHead(200, json).write('{'),
+  '/drops': async (response) => {
+    response.writeHead(200, json);
+    for (const drop of ['"drop', ' by', ' drop', '"']) {
+      response.write(drop);
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    response.end();
+  },
   '/broken': (response) => {
     response.writeHead(200, { ...json, 'content-length': 100 }).write('{');
     setTimeout(() => response.destroy(), 50);
@@ -52,6 +60,7 @@ async function ask(path: string, change: Partial<ServiceQuestion> = {}): Promise
     headers: { accept: 'application/json', authorization: 'Bearer secret' },
     body: null,
     longestMs: 10_000,
+    longestSilenceMs: null,
     signal: null,
     redirects: null,
     ...change,
@@ -76,8 +85,13 @@ test.each([
   await expect(ask(path)).rejects.toMatchObject({ reason });
 });
 
+test('a reply may take its time as long as something comes', async () => {
+  expect(await ask('/drops', { longestMs: null, longestSilenceMs: 200 })).toBe('drop by drop');
+});
+
 test.each(['/silent', '/slow'])('the deadline and the caller end a reply like %s', async (path) => {
   await expect(ask(path, { longestMs: 200 })).rejects.toMatchObject({ reason: 'too-long' });
+  await expect(ask(path, { longestMs: null, longestSilenceMs: 200 })).rejects.toMatchObject({ reason: 'too-long' });
   await expect(ask(path, { signal: AbortSignal.timeout(200) })).rejects.toMatchObject({ reason: 'cancelled' });
 });
 

@@ -1,10 +1,12 @@
 export interface ServiceQuestion {
   readonly address: string;
-  readonly method: 'GET' | 'POST';
+  readonly method: 'GET' | 'POST' | 'PUT';
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string | null;
-  /** From the first step to the last byte of the reply. */
-  readonly longestMs: number;
+  /** From the first step to the last byte of the reply. Null: as long as something comes. */
+  readonly longestMs: number | null;
+  /** Between two parts of the reply, and before the first. Null: only the whole time counts. */
+  readonly longestSilenceMs: number | null;
   readonly signal: AbortSignal | null;
   /** Null: the service may not send us elsewhere. */
   readonly redirects: { readonly most: number; approve(address: URL, status: number): boolean } | null;
@@ -47,11 +49,13 @@ export async function askService(
   { signal, redirects, ...question }: ServiceQuestion,
   send: SendQuestion = fetch,
 ): Promise<ServiceReply> {
-  const deadline = AbortSignal.timeout(question.longestMs);
-  const ends = signal ? AbortSignal.any([deadline, signal]) : deadline;
+  const silence = new Silence(question.longestSilenceMs);
+  const deadlines = question.longestMs === null ? [] : [AbortSignal.timeout(question.longestMs)];
+  const tooLong = AbortSignal.any([silence.signal, ...deadlines]);
+  const ends = signal ? AbortSignal.any([tooLong, signal]) : tooLong;
   const failureOf = (error: unknown): ServiceError => {
     if (signal?.aborted) return new ServiceError('cancelled', error);
-    if (deadline.aborted) return new ServiceError('too-long', error);
+    if (tooLong.aborted) return new ServiceError('too-long', error);
     return error instanceof ServiceError ? error : new ServiceError('unreachable', error);
   };
   try {
@@ -59,8 +63,8 @@ export async function askService(
     let headers = question.headers;
     for (let followed = 0; ; followed += 1) {
       const { method, body } = question;
-      const response = await send(address, { method, headers, body, redirect: 'manual', signal: ends });
-      if (!REDIRECTS.includes(response.status)) return new ServiceReply(response, failureOf);
+      const response = await silence.during(send(address, { method, headers, body, redirect: 'manual', signal: ends }));
+      if (!REDIRECTS.includes(response.status)) return new ServiceReply(response, silence, failureOf);
       await response.body?.cancel();
       const next = URL.parse(response.headers.get('location') ?? '', address);
       if (!next || !redirects || method !== 'GET' || followed >= redirects.most) throw new ServiceError('redirect');
@@ -76,6 +80,30 @@ export async function askService(
   }
 }
 
+/** Nobody says anything for so long that nothing will come any more. What we do with a part doesn't count. */
+class Silence {
+  readonly #longestMs: number | null;
+  readonly #ended = new AbortController();
+
+  constructor(longestMs: number | null) {
+    this.#longestMs = longestMs;
+  }
+
+  get signal(): AbortSignal {
+    return this.#ended.signal;
+  }
+
+  async during<Result>(waiting: Promise<Result>): Promise<Result> {
+    if (this.#longestMs === null) return waiting;
+    const timer = setTimeout(() => this.#ended.abort(), this.#longestMs);
+    try {
+      return await waiting;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+}
+
 export interface ReplyBounds {
   /** Such as "application/json"; null: any, for what proves itself in another way. */
   readonly types: readonly string[] | null;
@@ -87,12 +115,14 @@ export class ServiceReply implements AsyncDisposable {
   readonly status: number;
   readonly headers: Headers;
   readonly #body: ReadableStream<Uint8Array> | null;
+  readonly #silence: Silence;
   readonly #failureOf: (error: unknown) => ServiceError;
 
-  constructor({ status, headers, body }: Response, failureOf: (error: unknown) => ServiceError) {
+  constructor({ status, headers, body }: Response, silence: Silence, failureOf: (error: unknown) => ServiceError) {
     this.status = status;
     this.headers = headers;
     this.#body = body;
+    this.#silence = silence;
     this.#failureOf = failureOf;
   }
 
@@ -101,9 +131,8 @@ export class ServiceReply implements AsyncDisposable {
     const type = this.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
     if (types && !types.includes(type)) throw new ServiceError('type');
     if (Number(this.headers.get('content-length') ?? 0) > largest) throw new ServiceError('length');
-    const parts = this.#body?.values() ?? [];
     let length = 0;
-    for await (const part of this.#arriving(parts)) {
+    for await (const part of this.#arriving()) {
       length += part.length;
       if (length > largest) throw new ServiceError('length');
       await take(part);
@@ -138,11 +167,19 @@ export class ServiceReply implements AsyncDisposable {
   }
 
   /** Only a failure on the way is the service's; what the taker throws stays as it is. */
-  async *#arriving(parts: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  async *#arriving(): AsyncGenerator<Uint8Array> {
+    const parts = this.#body?.getReader();
+    if (!parts) return;
     try {
-      yield* parts;
-    } catch (error) {
-      throw this.#failureOf(error);
+      for (;;) {
+        const { value } = await this.#silence.during(parts.read()).catch((error: unknown) => {
+          throw this.#failureOf(error);
+        });
+        if (value === undefined) return;
+        yield value;
+      }
+    } finally {
+      await parts.cancel().catch(() => {});
     }
   }
 }

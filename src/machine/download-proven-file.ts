@@ -9,16 +9,16 @@ export interface ProvenContent {
   readonly sha256: string;
 }
 
-export interface ProvenDownload extends Pick<ServiceQuestion, 'address' | 'longestMs' | 'signal' | 'redirects'> {
-  /** Hears of each part that has arrived. */
-  readonly onPart: (() => void) | null;
-}
+export type ProvenDownload = Pick<
+  ServiceQuestion,
+  'address' | 'longestMs' | 'longestSilenceMs' | 'signal' | 'redirects'
+>;
 
 /** Downloads to a new private file. False: it isn't what it should be. Whatever has arrived is the caller's to remove. */
 export async function downloadProvenFile(
   path: string,
   { bytes, sha256 }: ProvenContent,
-  { onPart, ...question }: ProvenDownload,
+  question: ProvenDownload,
 ): Promise<boolean> {
   await using file = await open(path, 'wx', 0o600);
   await using reply = await askService({
@@ -34,7 +34,6 @@ export async function downloadProvenFile(
   const hash = createHash('sha256');
   let received = 0;
   await reply.read({ types: null, largest: bytes }, async (part) => {
-    onPart?.();
     hash.update(part);
     received += part.length;
     await file.writeFile(part);

@@ -62,9 +62,9 @@ try {
       : await downloadProvenFile(task.path, task.content, {
           address: task.address,
           longestMs: LONGEST_DOWNLOAD_MS,
+          longestSilenceMs: null,
           signal: null,
           redirects: null,
-          onPart: null,
         });
   parentPort?.postMessage(isRight satisfies ArtifactAnswer);
 } catch (error) {

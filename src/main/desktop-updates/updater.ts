@@ -82,6 +82,7 @@ export function createDesktopUpdater(options: UpdaterOptions): Updater {
         headers: { accept: 'application/json', 'cache-control': 'no-cache' },
         body: null,
         longestMs: LONGEST_CHECK_MS,
+        longestSilenceMs: null,
         signal,
         redirects: null,
       });

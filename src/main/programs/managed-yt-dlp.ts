@@ -98,24 +98,18 @@ export class ManagedYtDlp {
   }
 
   async #download(path: string, build: PinnedYtDlp): Promise<void> {
-    const silence = new AbortController();
-    const timer = setTimeout(() => silence.abort(), this.#options.longestSilenceMs);
-    try {
-      const isRight = await downloadProvenFile(path, build, {
-        address: build.address,
-        longestMs: LONGEST_DOWNLOAD_MS,
-        signal: AbortSignal.any([silence.signal, this.#quitting.signal]),
-        redirects: {
-          most: 1,
-          approve: ({ origin }, status) => (status === 302 || status === 307) && build.assetOrigins.includes(origin),
-        },
-        onPart: () => timer.refresh(),
-      });
-      if (!isRight) throw new Error('This is another build.');
-      if (process.platform !== 'win32') await chmod(path, 0o700);
-    } finally {
-      clearTimeout(timer);
-    }
+    const isRight = await downloadProvenFile(path, build, {
+      address: build.address,
+      longestMs: LONGEST_DOWNLOAD_MS,
+      longestSilenceMs: this.#options.longestSilenceMs,
+      signal: this.#quitting.signal,
+      redirects: {
+        most: 1,
+        approve: ({ origin }, status) => (status === 302 || status === 307) && build.assetOrigins.includes(origin),
+      },
+    });
+    if (!isRight) throw new Error('This is another build.');
+    if (process.platform !== 'win32') await chmod(path, 0o700);
   }
 
   /** It is the very build, and nobody else could change it before it runs. */

@@ -48,6 +48,7 @@ export function createPresenceTransport(
       },
       body: JSON.stringify(body),
       longestMs: LONGEST_MS,
+      longestSilenceMs: null,
       signal,
       redirects: null,
     });

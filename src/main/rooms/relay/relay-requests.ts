@@ -78,7 +78,7 @@ export class RelayRequests {
       'x-qmr-room-discovery': this.#isDiscoverable() ? 'yes' : 'no',
     };
     await using reply = await askService(
-      { ...question, address: this.origin + path, method: 'POST', headers, redirects: null },
+      { ...question, address: this.origin + path, method: 'POST', headers, longestSilenceMs: null, redirects: null },
       this.#connections.send,
     );
     const { status } = reply;

@@ -1,61 +1,37 @@
-import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Answer, json } from '../../test/service/exchange.ts';
+import { type Service, startService } from '../../test/service/service.ts';
 import { askService, type ServiceQuestion } from './ask-service.ts';
 
-const json = { 'content-type': 'application/json; charset=utf-8' };
-const asked: { readonly host: string; readonly headers: IncomingMessage['headers'] }[] = [];
+let service: Service;
 
-const answers: Readonly<Record<string, (response: ServerResponse) => unknown>> = {
-  '/good': (response) => response.writeHead(200, json).end('{"name": "Юрій"}'),
-  '/denied': (response) => response.writeHead(403, json).end('{}'),
-  '/page': (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('{}'),
-  '/long': (response) => response.writeHead(200, { ...json, 'content-length': 5000 }).end(' '.repeat(5000)),
-  '/endless': (response) => {
-    response.writeHead(200, json);
-    const timer = setInterval(() => response.write(' '.repeat(100)), 5);
-    response.on('close', () => clearInterval(timer));
-  },
-  '/latin': (response) => response.writeHead(200, json).end(Buffer.from('"Caf\xe9"', 'latin1')),
-  '/cut': (response) => response.writeHead(200, json).end(Buffer.from('"Café"').subarray(0, 5)),
-  '/silent': () => {},
-  '/slow': (response) => void response.writeHead(200, json).write('{'),
-  '/drops': async (response) => {
-    response.writeHead(200, json);
-    for (const drop of ['"drop', ' by', ' drop', '"']) {
-      response.write(drop);
-      await new Promise((resolve) => setTimeout(resolve, 100));
-    }
-    response.end();
-  },
-  '/broken': (response) => {
-    response.writeHead(200, { ...json, 'content-length': 100 }).write('{');
-    setTimeout(() => response.destroy(), 50);
-  },
-  '/moved': (response) => response.writeHead(302, { location: '/good' }).end(),
-  '/elsewhere': (response) => response.writeHead(307, { location: `http://localhost:${port()}/good` }).end(),
-  '/round': (response) => response.writeHead(302, { location: '/round' }).end(),
-};
-
-const server = createServer((request, response) => {
-  asked.push({ host: request.headers.host ?? '', headers: request.headers });
-  answers[request.url ?? '']?.(response);
-});
-const port = () => (server.address() as AddressInfo).port;
+const moved = (location: string, status = 302): Answer => ({ status, type: '', content: '', headers: { location } });
 
 beforeAll(async () => {
-  server.listen(0);
-  await once(server, 'listening');
+  service = await startService({ names: ['localhost'], port: 0 });
+  const good = { status: 200, type: 'application/json; charset=utf-8', content: '{"name": "Юрій"}' };
+  const answers: Readonly<Record<string, Answer>> = {
+    '/good': good,
+    '/denied': json({}, 403),
+    '/page': { ...good, type: 'text/html' },
+    '/long': json(' '.repeat(5000)),
+    '/latin': { ...good, content: Buffer.from('"Caf\xe9"', 'latin1') },
+    '/cut': { ...good, content: Buffer.from('"Café"').subarray(0, 5) },
+    '/moved': moved('/good'),
+    '/elsewhere': moved(`${service.origin.replace('127.0.0.1', 'localhost')}/good`, 307),
+    '/round': moved('/round'),
+  };
+  for (const [path, answer] of Object.entries(answers)) service.answer(path, answer);
+  for (const trouble of ['never', 'half', 'drops', 'endless'] as const) {
+    service.answer(`/${trouble}`, good);
+    service.trouble(`/${trouble}`, { answer: trouble });
+  }
 });
-afterAll(() => {
-  server.close();
-  server.closeAllConnections();
-});
+afterAll(() => service[Symbol.asyncDispose]());
 
 async function ask(path: string, change: Partial<ServiceQuestion> = {}): Promise<unknown> {
   await using reply = await askService({
-    address: `http://127.0.0.1:${port()}${path}`,
+    address: service.origin + path,
     method: 'GET',
     headers: { accept: 'application/json', authorization: 'Bearer secret' },
     body: null,
@@ -79,19 +55,19 @@ test.each([
   ['/endless', 'length'],
   ['/latin', 'text'],
   ['/cut', 'text'],
-  ['/broken', 'unreachable'],
+  ['/half', 'unreachable'],
   ['/moved', 'redirect'],
 ])('a reply like %s is refused for its %s', async (path, reason) => {
   await expect(ask(path)).rejects.toMatchObject({ reason });
 });
 
 test('a reply may take its time as long as something comes', async () => {
-  expect(await ask('/drops', { longestMs: null, longestSilenceMs: 200 })).toBe('drop by drop');
+  expect(await ask('/drops', { longestMs: null, longestSilenceMs: 1000 })).toEqual({ name: 'Юрій' });
 });
 
-test.each(['/silent', '/slow'])('the deadline and the caller end a reply like %s', async (path) => {
+test.each(['/never', '/drops'])('the deadline and the caller end a reply like %s', async (path) => {
   await expect(ask(path, { longestMs: 200 })).rejects.toMatchObject({ reason: 'too-long' });
-  await expect(ask(path, { longestMs: null, longestSilenceMs: 200 })).rejects.toMatchObject({ reason: 'too-long' });
+  await expect(ask(path, { longestMs: null, longestSilenceMs: 20 })).rejects.toMatchObject({ reason: 'too-long' });
   await expect(ask(path, { signal: AbortSignal.timeout(200) })).rejects.toMatchObject({ reason: 'cancelled' });
 });
 
@@ -105,13 +81,14 @@ test('only approved redirects are followed, and secrets stay with the service', 
     },
   };
   expect(await ask('/moved', { redirects })).toEqual({ name: 'Юрій' });
-  expect(asked.at(-1)?.headers.authorization).toBe('Bearer secret');
+  expect(service.seen.at(-1)?.headers.authorization).toBe('Bearer secret');
   expect(await ask('/elsewhere', { redirects })).toEqual({ name: 'Юрій' });
-  expect(asked.at(-1)).toMatchObject({ host: `localhost:${port()}`, headers: { accept: 'application/json' } });
-  expect(asked.at(-1)?.headers.authorization).toBeUndefined();
-  const before = asked.length;
+  const { headers } = service.seen.at(-1) ?? {};
+  expect([headers?.host, headers?.accept]).toEqual([expect.stringMatching(/^localhost:/), 'application/json']);
+  expect(headers?.authorization).toBeUndefined();
+  const before = service.seen.length;
   await expect(ask('/elsewhere', { redirects })).rejects.toMatchObject({ reason: 'redirect' });
-  expect(asked).toHaveLength(before + 1);
+  expect(service.seen).toHaveLength(before + 1);
   await expect(ask('/round', { redirects })).rejects.toMatchObject({ reason: 'redirect' });
   await expect(ask('/moved', { redirects, method: 'POST', body: '{}' })).rejects.toMatchObject({ reason: 'redirect' });
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { GuestOperation } from '../../src/remote/guest-operations.ts';
-import { type Answer, json, Refused } from './exchange.ts';
+import { type Answer, json, Refused } from '../service/exchange.ts';
 
 export interface RelayGuestCall {
   readonly requestId: string;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isSecret, isUuid } from '../../src/remote/credentials.ts';
 import { hasExactKeys, isRecord } from '../../src/shared/record.ts';
 import { validateSessionSlug } from '../../src/shared/session-link.ts';
-import { type Answer, bodyWith, json, NOTHING, type Question, Refused, recordIn } from './exchange.ts';
+import { type Answer, bodyWith, json, NOTHING, type Question, Refused, recordIn } from '../service/exchange.ts';
 import type { RelayGuestReply } from './guest-calls.ts';
 import type { Ledger, Room } from './ledger.ts';
 import type { Rooms } from './rooms.ts';

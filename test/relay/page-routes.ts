@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join, resolve } from 'node:path';
-import type { Answer, Question } from './exchange.ts';
+import type { Answer, Question } from '../service/exchange.ts';
 import type { Rooms } from './rooms.ts';
 
 const phonePages = resolve(import.meta.dirname, '../../build/remote-pages');

@@ -1,6 +1,6 @@
 import { isSecret } from '../../src/remote/credentials.ts';
 import { GUEST_OPERATIONS, isGuestOperation } from '../../src/remote/guest-operations.ts';
-import { type Answer, json, type Question, Refused, recordIn } from './exchange.ts';
+import { type Answer, json, type Question, Refused, recordIn } from '../service/exchange.ts';
 import type { Rooms } from './rooms.ts';
 
 const LOOKUP = /^\/v1\/relay\/lookup\/([a-z\d-]+)$/;

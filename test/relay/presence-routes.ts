@@ -1,5 +1,5 @@
 import { isSecret } from '../../src/remote/credentials.ts';
-import { type Answer, bodyWith, json, type Question, Refused } from './exchange.ts';
+import { type Answer, bodyWith, json, type Question, Refused } from '../service/exchange.ts';
 import type { Ledger } from './ledger.ts';
 
 const WRITER = 'writer';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { Refused } from './exchange.ts';
+import { Refused } from '../service/exchange.ts';
 import { GuestCalls } from './guest-calls.ts';
 import type { Ledger, Room } from './ledger.ts';
 import type { SharedScreen } from './shared-screen.ts';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { isUuid } from '../../src/remote/credentials.ts';
-import { type Answer, bodyWith, json, NOTHING, type Question, Refused, recordIn } from './exchange.ts';
+import { type Answer, bodyWith, json, NOTHING, type Question, Refused, recordIn } from '../service/exchange.ts';
 import type { Room } from './ledger.ts';
 import type { Rooms } from './rooms.ts';
 

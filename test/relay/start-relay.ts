@@ -4,7 +4,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { makeOwnCertificate } from '../fixtures/own-certificate.ts';
-import type { Order, RelayFacts, RelaySettings, Seen, Trouble } from './relay-orders.ts';
+import type { Seen, Trouble } from '../service/serve-questions.ts';
+import type { Order, RelayFacts, RelaySettings } from './relay-orders.ts';
 
 export interface RelayProcess {
   /** For `relayOrigin` of the deployment's file. */

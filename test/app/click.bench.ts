@@ -19,9 +19,9 @@ import { type StartedApp, startApp } from './start-app.ts';
 const CLICKS = 15;
 
 /**
- * The singer of the next song is put on hold: the next one is staged in its place, which saves the show twice. From the
- * click until the host window and the singer display have it; with a logo also the queue display, and then the whole
- * queue stands on both screens of the room.
+ * The singer of the next song is put on hold: the next one is staged in its place. From the click until the host window
+ * and the singer display have it; with a logo also the queue display, and then the whole queue stands on both screens of
+ * the room.
  */
 export default async function (report: Report): Promise<void> {
   await benchClicks(report, null);

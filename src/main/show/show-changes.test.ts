@@ -94,6 +94,19 @@ test('the room hears of a pause, a resume and a stop before they are saved, and 
   faults.mockRestore();
 });
 
+test('the next song is staged and saved with the command that makes room for it, unless the host released it', () => {
+  const { running, services } = trial;
+  performAll(singSong);
+  services.showAutomation.allowStaging();
+  const save = vi.spyOn(running.store, 'save');
+  performAll([{ type: 'request', requestId: 'r2', singerId: 's2', versionId: 'v1' }]);
+  expect(save).toHaveBeenCalledOnce();
+  expect(running.state.stagedRequestId).toBe('r2');
+  expect(running.store.load()).toEqual(running.state);
+  performAll([{ type: 'release' }]);
+  expect(running.state.stagedRequestId).toBeNull();
+});
+
 test('a script that repeats itself gets its first answer again, and one that saw an older show is refused', () => {
   const { running, told } = trial;
   const { showId, hostEpoch, revision } = running.state;

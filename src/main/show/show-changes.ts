@@ -68,14 +68,16 @@ export function createShowChanges(
     if (state === before) return outcome;
 
     const commands = outcome.ok ? given.map(({ command }) => command) : [];
-    if (commands.length > 0 && commands.every(({ type }) => HEARD_AT_ONCE.has(type))) {
+    const isHeardAtOnce = commands.length > 0 && commands.every(({ type }) => HEARD_AT_ONCE.has(type));
+    if (isHeardAtOnce) {
       running.installShowState(state);
       guarded(running.publishDisplay);
-      saveOrTell(state);
-    } else {
-      running.store.save(state, outcome.ok ? media : [], endedSong(before, commands));
     }
-    install(state, commands);
+    // A song that the host releases stays in the queue.
+    const next = commands.some(({ type }) => type === 'release') ? state : withNextStaged(state);
+    if (isHeardAtOnce) saveOrTell(next);
+    else running.store.save(next, outcome.ok ? media : [], endedSong(before, commands));
+    install(next, commands);
     return outcome;
   };
 
@@ -92,9 +94,20 @@ export function createShowChanges(
     }
   };
 
+  /** A command is saved together with the staging that follows from it, and without it when that fails. */
+  const withNextStaged = (state: ShowState): ShowState => {
+    try {
+      return services.showAutomation.stageNext(state, running.settings, Date.now());
+    } catch (error) {
+      running.reportFault(error);
+      return state;
+    }
+  };
+
+  /** For all else that lets another song be next: the time, the preferences, a file, a guest. */
   const stageNext = () => {
     const { state } = running;
-    const staged = services.showAutomation.stageNext(state, running.settings, Date.now());
+    const staged = withNextStaged(state);
     if (staged === state) return;
     running.store.save(staged, [], null);
     running.installShowState(staged);

@@ -7,7 +7,6 @@ const RECHECK_MS = 30_000;
 const MOST_ADDRESSES = 16;
 /** Between two answers on one address, however many ask. */
 const SHORTEST_PAUSE_MS = 250;
-const MOST_QUESTIONS = 64;
 
 export interface BeaconSurroundings {
   addresses(): Promise<readonly string[]>;
@@ -72,8 +71,7 @@ export class MobileRoomBeacon {
         if (isOpen()) this.#tell(address, place);
       },
       asked: (questions) => {
-        const isMeant = questions.slice(0, MOST_QUESTIONS).some((name) => names.has(name.toLowerCase()));
-        if (isMeant && isOpen()) this.#tell(address, place);
+        if (isOpen() && questions.some((name) => names.has(name.toLowerCase()))) this.#tell(address, place);
       },
       failed: () => {
         if (isOpen()) this.#retire(address);

@@ -1,5 +1,6 @@
 import { createSocket } from 'node:dgram';
-import { type Answer, AUTHORITATIVE_ANSWER, decode, encode, type Packet } from 'dns-packet';
+import { type Answer, AUTHORITATIVE_ANSWER, encode } from 'dns-packet';
+import { askedNames } from './asked-names.ts';
 
 const GROUP = '224.0.0.251';
 const PORT = 5353;
@@ -21,10 +22,7 @@ export interface Responder {
 export function openResponder(address: string, events: ResponderEvents): Responder {
   const socket = createSocket({ type: 'udp4', reuseAddr: true });
   socket.on('error', events.failed);
-  socket.on('message', (message) => {
-    const packet = readPacket(message);
-    if (packet?.type === 'query') events.asked((packet.questions ?? []).map(({ name }) => name));
-  });
+  socket.on('message', (message) => events.asked(askedNames(message)));
   // Bound to the address itself it would send, but hear no question, for those go to the group.
   socket.bind(PORT, () => {
     try {
@@ -46,13 +44,4 @@ export function openResponder(address: string, events: ResponderEvents): Respond
     },
     close: () => socket.close(),
   };
-}
-
-/** Null: any device in the network may send rubbish. */
-function readPacket(message: Buffer): Packet | null {
-  try {
-    return decode(message);
-  } catch {
-    return null;
-  }
 }

@@ -240,16 +240,35 @@ test('the words of a song keep their room, who sings is never cut, and between s
         venue: size('h1'),
       };
     });
-  for (const singer of ['Mo', 'Ottoline Marsh & Dae-ho Lim', duet]) {
-    await display.show(displayState({ playback: playing({ singer, title }), next: [duet, 'Mo', 'さくら'] }));
-    const { top, singersFit } = await looks();
-    expect([singer, top > 0.85, singersFit]).toEqual([singer, true, true]);
+  for (const [singer, lowest] of [
+    ['Mo', 0.92],
+    ['Ottoline Marsh & Dae-ho Lim', 0.92],
+    [duet, 0.92],
+    [`${duet}, ${duet}`, 0.9],
+  ] as const) {
+    for (const next of [['Bo'], [duet, 'Mo', 'さくら']]) {
+      await display.show(displayState({ playback: playing({ singer, title }), next }));
+      const { top, singersFit } = await looks();
+      expect([singer, top > lowest, singersFit]).toEqual([singer, true, true]);
+    }
   }
   for (const singer of ['Mo', duet]) {
     await display.show(displayState({ next: [singer, 'さくら'], logo: LOGO }));
     const { nextSinger, venue } = await looks();
     expect(nextSinger).toBeGreaterThan(1.3 * venue);
   }
+});
+
+test('hundreds of accents on a letter stay out of the song', async () => {
+  const { page } = display;
+  const clip = { x: 0, y: 0, width: 1920, height: 980 };
+  const pictureWith = async (singer: string) => {
+    const playback = playing({ singer, title: singer, src: 'qmr-media://play/nothing' });
+    await display.show(displayState({ playback, next: [singer, singer] }));
+    await page.evaluate(() => document.fonts.ready.then(() => {}));
+    return page.screenshot({ clip, encoding: 'base64' });
+  };
+  expect((await pictureWith(`Z${'\u0301'.repeat(99)}`)) === (await pictureWith('Z'))).toBe(true);
 });
 
 test('the look that the host chose goes with the last state before the application ends', async () => {

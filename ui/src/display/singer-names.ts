@@ -10,13 +10,14 @@ export interface SingerNames {
 
 export function createSingerNames(plate: HTMLElement, caption: HTMLElement, next: HTMLElement): SingerNames {
   const fit = () => {
-    plate.classList.remove('long');
-    const lines = [caption, ...caption.querySelectorAll('.title')];
-    // A pixel more may come from rounding.
-    plate.classList.toggle(
-      'long',
-      lines.some(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1),
-    );
+    plate.className = 'plate';
+    const cutNames = () => [...next.querySelectorAll('b, bdi')].filter(isCut);
+    const [singers, title] = [caption.querySelector('b'), caption.querySelector('.title')];
+    if (cutNames().length > 0) plate.classList.add('without-third');
+    if (cutNames().length > 0) plate.classList.add('without-second');
+    if (cutNames().some(isUnreadable)) plate.classList.add('without-next');
+    if (title && isCut(title) && isUnreadable(title)) plate.classList.add('without-title');
+    if (singers && singers.offsetWidth > caption.clientWidth + 1) plate.classList.add('long');
   };
   return {
     write({ playback, next: [first, ...later] }) {
@@ -35,6 +36,16 @@ export function createSingerNames(plate: HTMLElement, caption: HTMLElement, next
     },
     fit,
   };
+}
+
+/** A pixel more may come from rounding. */
+function isCut({ scrollWidth, clientWidth }: Element): boolean {
+  return scrollWidth > clientWidth + 1;
+}
+
+/** So few letters are left that the room is better given to the others. */
+function isUnreadable(name: Element): boolean {
+  return name.clientWidth < 4 * Number.parseFloat(getComputedStyle(name).fontSize);
 }
 
 /** The footer is read aloud whenever it changes. */

@@ -3,6 +3,9 @@ import { performersOf } from './request-status.ts';
 import type { QueueRequest, ShowState, Singer } from './state.ts';
 import { SINGER_ON_HOLD } from './state.ts';
 
+/** For all who aren't on hold. */
+export const LONGEST_ABSENCE_MS = 60 * 60_000;
+
 /** A singer who was removed is no longer in the show. */
 export function singerInShow(state: ShowState, singerId: string): Singer | undefined {
   const singer = byId.find(state.singers, singerId);

@@ -5,14 +5,13 @@ import { isBoolean, isOptional, isWholeNumber, nonempty } from './field-checks.t
 import { byId } from './keyed-lists.ts';
 import { CommandRefusal } from './refusal.ts';
 import { isActive, performersOf } from './request-status.ts';
-import { isHeld, singerInShow } from './singer-availability.ts';
+import { isHeld, LONGEST_ABSENCE_MS, singerInShow } from './singer-availability.ts';
 import { releaseStaged } from './staged-request.ts';
 import type { ShowState, Singer } from './state.ts';
 import { SINGER_ON_HOLD } from './state.ts';
 
 const MAX_NAME = 100;
 const MINUTE_MS = 60_000;
-const MAX_ABSENCE_MINUTES = 60;
 
 export function addSinger(state: ShowState, { singer }: CommandOf<'addSinger'>, { nowMs }: CommandContext): ShowState {
   if (!isNewSinger(singer, nowMs)) throw new CommandRefusal('INVALID', 'Invalid singer');
@@ -24,10 +23,7 @@ function isNewSinger(singer: unknown, nowMs: number): singer is Singer {
   if (!isRecord(singer) || !nonempty(singer.id) || !nonempty(singer.name) || singer.archived !== undefined)
     return false;
   const until = singer.unavailableUntilMs;
-  return (
-    until === undefined ||
-    (isWholeNumber(until) && until < SINGER_ON_HOLD && until <= nowMs + MAX_ABSENCE_MINUTES * MINUTE_MS)
-  );
+  return until === undefined || (isWholeNumber(until) && until < SINGER_ON_HOLD && until <= nowMs + LONGEST_ABSENCE_MS);
 }
 
 export function renameSinger(state: ShowState, { singerId, name }: CommandOf<'renameSinger'>): ShowState {
@@ -57,10 +53,11 @@ export function setSingerAvailability(
 ): ShowState {
   const { singerId, minutes } = command;
   const singer = requiredSinger(state, singerId);
-  const returnAt = nowMs + minutes * MINUTE_MS;
+  const absence = minutes * MINUTE_MS;
+  const returnAt = nowMs + absence;
   if (
     !isWholeNumber(minutes) ||
-    minutes > MAX_ABSENCE_MINUTES ||
+    absence > LONGEST_ABSENCE_MS ||
     !isWholeNumber(nowMs) ||
     !isWholeNumber(returnAt) ||
     returnAt >= SINGER_ON_HOLD ||

@@ -1,17 +1,36 @@
-import { nextSingerReturnAt } from '../../domain/show/singer-availability.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import { LONGEST_ABSENCE_MS, nextSingerReturnAt, timedSingerReturnAt } from '../../domain/show/singer-availability.ts';
 import type { Running } from '../running.ts';
+import { PassingTimes } from './passing-times.ts';
 
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
+/** Singers who are away for some minutes come back when these have passed, also when the clock is set back meanwhile. */
 export interface AvailabilityDeadline {
   /** To be called after each change of the show, and whenever the time may have jumped. */
   refresh(): void;
 }
 
 export function createAvailabilityDeadline(running: Running): AvailabilityDeadline {
+  const times = new PassingTimes();
   let timer: NodeJS.Timeout | null = null;
+
+  const correct = () => {
+    const { state } = running;
+    const corrected = state.singers.flatMap((singer) => {
+      const returnAt = timedSingerReturnAt(singer.unavailableUntilMs);
+      const unavailableUntilMs = returnAt && times.corrected(singer.id, returnAt, LONGEST_ABSENCE_MS);
+      return unavailableUntilMs === returnAt ? [] : [{ ...singer, unavailableUntilMs }];
+    });
+    if (corrected.length === 0) return;
+    const next = { ...state, singers: byId.replace(state.singers, corrected) };
+    running.store.goOnFrom(next);
+    running.installShowState(next);
+  };
+
   return {
     refresh() {
+      correct();
       if (timer) clearTimeout(timer);
       timer = null;
       const now = Date.now();

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
-import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
+import { singerAvailable } from '../../domain/show/singer-availability.ts';
+import { type CommandOutcome, type ShowState, SINGER_ON_HOLD } from '../../domain/show/state.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import type { Services } from '../services.ts';
 import { type GivenCommand, HOST } from './apply-commands.ts';
+
+const MINUTE = 60_000;
 
 let trial: RunningTrial;
 beforeEach(() => {
@@ -229,4 +232,37 @@ test('a singer who was away comes back by the clock', () => {
   vi.advanceTimersByTime(1);
   expect(trial.told.length).toBeGreaterThan(before);
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a clock that is set back keeps nobody away for longer, nor sends anybody away again', () => {
+  vi.useFakeTimers();
+  const { running } = trial;
+  performAll(singSong.slice(0, 3));
+  const away = () => running.state.singers.filter(({ id }) => !singerAvailable(running.state, id, Date.now()));
+  performAll([{ type: 'setSingerAvailability', singerId: 's1', minutes: 1 }]);
+  vi.advanceTimersByTime(MINUTE);
+  performAll([{ type: 'setSingerAvailability', singerId: 's2', minutes: 20 }]);
+  vi.advanceTimersByTime(5 * MINUTE);
+  vi.setSystemTime(Date.now() - 180 * MINUTE);
+  performAll([{ type: 'renameSinger', singerId: 's1', name: 'Anna' }]);
+  expect(away()).toMatchObject([{ id: 's2', unavailableUntilMs: Date.now() + 15 * MINUTE }]);
+
+  // Noticed only when the time has come.
+  vi.setSystemTime(Date.now() - 180 * MINUTE);
+  vi.advanceTimersByTime(15 * MINUTE);
+  expect(away()).toEqual([]);
+});
+
+test('in a show from a computer whose clock was ahead nobody is away for longer than an hour', () => {
+  const { running } = trial;
+  performAll(singSong.slice(0, 3));
+  const singers = running.state.singers.map((singer, index) => ({
+    ...singer,
+    unavailableUntilMs: index === 0 ? SINGER_ON_HOLD : Date.now() + 180 * MINUTE,
+  }));
+  running.installShowState({ ...running.state, singers });
+  running.broadcast();
+  const [held, away] = running.state.singers.map(({ unavailableUntilMs }) => unavailableUntilMs);
+  expect(held).toBe(SINGER_ON_HOLD);
+  expect(away).toBeLessThanOrEqual(Date.now() + 60 * MINUTE);
 });

@@ -118,8 +118,8 @@ export function createShowChanges(
     const steps = [
       () => services.showAutomation.observe(),
       pause.refresh,
-      stageNext,
       deadline.refresh,
+      stageNext,
       services.playbackTimeline.publish,
       () => running.tellHost(show.subscribe, hostView(running.state)),
       services.preparation.publish,

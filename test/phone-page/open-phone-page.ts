@@ -1,7 +1,9 @@
 import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { answerGuestCall, type GuestCall } from '../../src/main/rooms/guests/answer-guest-call.ts';
 import type { GuestAuthority } from '../../src/main/rooms/guests/guest-authority.ts';
-import { startLanTransport } from '../../src/main/rooms/https/lan-transport.ts';
+import { singerPage } from '../../src/main/rooms/https/lan-transport.ts';
+import { startPrivateHttps } from '../../src/main/rooms/https/private-https.ts';
 import { browserPath } from '../fixtures/built-page.ts';
 import { makeOwnCertificate } from '../fixtures/own-certificate.ts';
 
@@ -26,16 +28,23 @@ export function launchPhone(): Promise<Browser> {
 /** The guests' page as their phones get it from a host, for whatever room the test has then. */
 export async function openPhonePages(room: () => GuestAuthority): Promise<PhonePages> {
   const certificate = makeOwnCertificate();
-  const { origin, close } = await startLanTransport({
-    authority: new Proxy({} as GuestAuthority, { get: (_, operation) => Reflect.get(room(), operation) }),
-    pagesFolder: join(import.meta.dirname, '../../build/remote-pages'),
-    address: '127.0.0.1',
-    hostname: '127.0.0.1',
-    port: 0,
-    cert: certificate.cert,
-    key: certificate.key,
-    onError: (cause) => console.error('The listener failed:', cause),
-  });
+  const { origin, close } = await startPrivateHttps<GuestCall>(
+    {
+      page: singerPage(join(import.meta.dirname, '../../build/remote-pages')),
+      // The phones of all tests have one address.
+      limits: { requestsPerMinute: 100_000, connections: 1024, timeoutMs: 10_000 },
+      address: '127.0.0.1',
+      hostname: '127.0.0.1',
+      port: 0,
+      cert: certificate.cert,
+      key: certificate.key,
+      onError: (cause) => console.error('The listener failed:', cause),
+    },
+    {
+      api: new URL('../../src/main/rooms/https/guest-api.ts', import.meta.url),
+      answer: (call) => answerGuestCall(room(), call),
+    },
+  );
   certificate.remove();
   const browser = await launchPhone();
   return {

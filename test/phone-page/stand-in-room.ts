@@ -27,8 +27,12 @@ export interface StandInRoom extends GuestAuthority {
 export function openStandInRoom(): StandInRoom {
   let show = withManySongs(smallShow());
   let singerId = '';
+  let resumeSecret: unknown = null;
   const outcomes = new Map<unknown, GuestOutcome>();
   const session = randomBytes(32).toString('base64url');
+  const letIn = (isKnown: boolean) => {
+    if (!isKnown) throw new Refusal('Guest access denied.');
+  };
 
   const apply = (actor: CommandActor, commandId: string, expectedRevision: number, command: ShowCommand) => {
     const { showId, hostEpoch } = show;
@@ -53,7 +57,8 @@ export function openStandInRoom(): StandInRoom {
     room.losesNextAnswer = false;
     throw new Refusal('The answer is lost.');
   };
-  const asGuest = (make: (command: Sent) => ShowCommand) => (_: unknown, sent: unknown) => {
+  const asGuest = (make: (command: Sent) => ShowCommand) => (token: unknown, sent: unknown) => {
+    letIn(token === session);
     room.asked.push('command');
     return settle(sent, (command) =>
       apply({ role: 'singer', id: singerId }, command.commandId, command.expectedRevision, make(command)),
@@ -70,14 +75,19 @@ export function openStandInRoom(): StandInRoom {
     },
     change: (command) => void apply(HOST, randomUUID(), show.revision, command),
     admissionInfo: () => ({ showId: show.showId, hostEpoch: show.hostEpoch, revision: show.revision }),
-    join(_, joinId, _resumeSecret, name, expectedRevision) {
+    join(_, joinId, secret, name, expectedRevision) {
       if (expectedRevision !== show.revision) throw new JoinRevisionConflict();
+      resumeSecret = secret;
       singerId = randomUUID();
       apply(HOST, String(joinId), show.revision, { type: 'addSinger', singer: { id: singerId, name: String(name) } });
       return { session, singerId };
     },
-    resume: () => ({ session, singerId }),
-    snapshot() {
+    resume(secret) {
+      letIn(secret === resumeSecret);
+      return { session, singerId };
+    },
+    snapshot(token) {
+      letIn(token === session);
       room.asked.push('snapshot');
       const singer = show.singers.find(({ id }) => id === singerId);
       const first = room.catalog(session, 0, 50, '');
@@ -111,7 +121,10 @@ export function openStandInRoom(): StandInRoom {
       room.asked.push(`search ${query}`);
       return room.catalog(token, offset, limit, query);
     },
-    outcome: (_, commandId) => outcomes.get(commandId) ?? null,
+    outcome(token, commandId) {
+      letIn(token === session);
+      return outcomes.get(commandId) ?? null;
+    },
     submit: asGuest(({ commandId, versionId }) => ({
       type: 'request',
       requestId: `remote-${commandId}`,

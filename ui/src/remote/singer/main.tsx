@@ -10,6 +10,7 @@ import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { readInvitationFromHash } from './room/invitation.ts';
 import { createLanGuestTransport } from './room/lan-transport.ts';
 import { SingerClient } from './room/singer-client.ts';
+import { NoInvitation } from './screens/no-invitation.tsx';
 import { RelaySessionGate } from './screens/relay-session-gate.tsx';
 import { SingerPage } from './screens/singer-page.tsx';
 
@@ -25,9 +26,12 @@ if (code !== undefined && validateSessionSlug(code) === null) {
 } else {
   const ask = createLanGuestTransport(location.origin);
   const root = createRoot(place);
+  let client: SingerClient | null = null;
   const enter = () => {
-    const client = new SingerClient(ask, readInvitationFromHash(location, history));
-    root.render(<SingerPage client={client} />);
+    const invitation = readInvitationFromHash(location, history);
+    if (client) return void client.invite(invitation);
+    if (invitation !== '') client = new SingerClient(ask, invitation);
+    root.render(client ? <SingerPage client={client} /> : <NoInvitation />);
   };
   enter();
   // Another link of the same room, opened in the same tab, loads no new page.

@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
@@ -42,15 +41,35 @@ test('the invitation stays neither in the address nor in the history', async () 
   expect(entries.map(({ url }) => url).filter((url) => url.includes('#'))).toEqual([]);
 });
 
-test('who opens another link in the same tab can join with it', async () => {
+test('who opens a link again in the same tab keeps his place, until the room refuses him', async () => {
   await joinAs('Ann');
   const address = page.url();
-  await page.goto(`${address}#invite=${'n'.repeat(43)}`);
-  // Presses that follow each other more quickly on one spot count as one.
-  await wait(500);
+  const openLink = () => page.goto(`${address}#invite=${'n'.repeat(43)}`);
+  await press('Request Kettle Song');
+  await find('Withdraw Kettle Song');
+  await openLink();
+  await page.waitForFunction((shown) => location.href === shown, {}, address);
+  await press('Withdraw Kettle Song');
+  await hear('Request withdrawn.');
+
+  // The host has started anew.
+  room = openStandInRoom();
+  await press('Request Kettle Song');
+  await press('Check request outcome');
+  await hear("Could not check the request. Reconnect and try again. Scan the host's code again.");
+  await openLink();
   await joinAs('Bo');
   await page.waitForSelector('::-p-text(Hello, Bo!)');
   expect(page.url()).toBe(address);
+});
+
+test('a page that has lost its link asks for no name', async () => {
+  const address = page.url();
+  await page.reload();
+  await hear("Scan the host's code again.");
+  expect(await page.$('input')).toBe(null);
+  await page.goto(`${address}#invite=${'n'.repeat(43)}`);
+  await joinAs('Ann');
 });
 
 test('a hasty hand asks once, and no song moves under it', async () => {

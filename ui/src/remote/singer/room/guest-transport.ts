@@ -32,4 +32,14 @@ export class GuestJoinConflict extends Error {
   override readonly name = 'GuestJoinConflict';
 }
 
+/** The room answered, and refused. Where the phone only proves itself, its access or its invitation has ended. */
+export class GuestRefused extends Error {
+  override readonly name = 'GuestRefused';
+}
+
+/** Why there is no answer. */
+export function failureOf({ status }: Response): Error {
+  return status === 400 ? new GuestRefused() : new Error(`The answer had the status ${status}.`);
+}
+
 export const REQUEST_DEADLINE_MS = 20_000;

@@ -1,3 +1,6 @@
+/** To whoever has no invitation that still counts. */
+export const SCAN_AGAIN = "Scan the host's code again.";
+
 /** Takes the invitation out of the page's address, so that it stays neither there nor in the history. */
 export function readInvitationFromHash(location: Location, history: History): string {
   const { hash, pathname, search } = location;

@@ -2,7 +2,7 @@ import { isRecord } from '../../../../../src/shared/record.ts';
 import { postJson } from '../../ask-own-origin.ts';
 import { withRequestTimeout } from '../../request-timeout.ts';
 import { pauseBeforeRepeat } from './attempts.ts';
-import { GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
+import { failureOf, GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
 
 /** To the computer that served the page, over the venue's network. */
 export function createLanGuestTransport(origin: string): GuestTransport {
@@ -22,7 +22,7 @@ export function createLanGuestTransport(origin: string): GuestTransport {
         const refusal: unknown = await reply.json().catch(() => null);
         if (isRecord(refusal) && refusal.error === 'REVISION_CONFLICT') throw new GuestJoinConflict();
       }
-      if (!reply.ok) throw new Error(`The room answered with ${reply.status}.`);
+      if (!reply.ok) throw failureOf(reply);
       return reply.json();
     }, REQUEST_DEADLINE_MS);
 }

@@ -5,7 +5,7 @@ import { validateSessionSlug } from '../../../../../src/shared/session-link.ts';
 import { postJson } from '../../ask-own-origin.ts';
 import { withRequestTimeout } from '../../request-timeout.ts';
 import { discard, readBoundedJson } from './bounded-json.ts';
-import { GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
+import { failureOf, GuestJoinConflict, type GuestTransport, REQUEST_DEADLINE_MS } from './guest-transport.ts';
 import { readReply } from './read-replies.ts';
 import type { RelayRoomLookup } from './relay-lookup.ts';
 
@@ -45,7 +45,7 @@ export function createRelayGuestTransport(origin: string, room: RelayRoomLookup,
         onEnded();
         throw new RelaySessionEnded();
       }
-      throw new Error(`The relay answered with ${reply.status}.`);
+      throw failureOf(reply);
     }, REQUEST_DEADLINE_MS);
   };
 }

@@ -34,6 +34,13 @@ export class ShowCopy {
     this.#view = view;
   }
 
+  /** The guest is out: nothing that is still on its way counts. */
+  leave(): void {
+    this.#begin();
+    this.guest = null;
+    this.#query = '';
+  }
+
   async load(): Promise<void> {
     const isLatest = this.#begin();
     try {

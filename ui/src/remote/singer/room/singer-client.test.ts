@@ -7,7 +7,7 @@ import type {
   GuestOutcome,
   GuestSnapshot,
 } from '../../../../../src/remote/guest-records.ts';
-import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
+import { GuestJoinConflict, GuestRefused, type GuestTransport } from './guest-transport.ts';
 import { SingerClient } from './singer-client.ts';
 
 type Body = Readonly<Record<string, unknown>>;
@@ -15,6 +15,9 @@ type Answer = (body: Body) => unknown;
 
 const LOST: Answer = () => {
   throw new Error('The answer was lost.');
+};
+const REFUSED: Answer = () => {
+  throw new GuestRefused();
 };
 const TOO_LATE: Answer = () => ({ ok: false, code: 'REVISION_CONFLICT', message: 'Show state has changed', revision });
 
@@ -319,6 +322,41 @@ test('a press while the page refreshes itself is not lost', async () => {
   await joined();
   await settle(Promise.all([client.refresh(), client.request('version-3'), client.request('version-4')]));
   expect(commandsTo('request')).toMatchObject([{ versionId: 'version-3' }]);
+});
+
+test('whom the room no longer knows is told what helps', async () => {
+  await joined();
+  answers = { request: [LOST], snapshot: [REFUSED], outcome: [REFUSED], resume: [REFUSED] };
+  await settle(client.request('version-3'));
+  for (const [act, message] of [
+    [client.refresh, 'Connection unavailable. Reconnect and refresh to see current status.'],
+    [client.checkOutcome, 'Could not check the request. Reconnect and try again.'],
+    [client.reconnect, 'Could not reconnect. The show may be offline or access may have expired.'],
+  ] as const) {
+    await settle(act.call(client));
+    expect(view().message).toBe(`${message} Scan the host's code again.`);
+  }
+});
+
+test('another link counts only once the room refuses the guest, and lets the link in', async () => {
+  await joined();
+  await settle(client.search('Song 12'));
+  await settle(client.invite('another-invitation'));
+  expect(view()).toMatchObject({ joined: true, message: '' });
+
+  answers = { snapshot: [REFUSED] };
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ joined: true, message: '' });
+  answers = { snapshot: [REFUSED], resume: [REFUSED], admission: [REFUSED] };
+  await settle(client.refresh());
+  expect(view().joined).toBe(true);
+  answers = { snapshot: [REFUSED], resume: [REFUSED] };
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ joined: false, snapshot: null, message: '', busy: false });
+
+  await settle(client.join('Ann'));
+  expect(sentTo('join').at(-1)).toMatchObject({ invitation: 'another-invitation', name: 'Ann' });
+  expect(view().songs).toHaveLength(50);
 });
 
 test('a session of another guest is refused', async () => {

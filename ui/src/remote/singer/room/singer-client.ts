@@ -14,7 +14,8 @@ import {
   type PendingCommand,
 } from './guest-commands.ts';
 import { randomGuestSecret } from './guest-secret.ts';
-import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
+import { GuestJoinConflict, GuestRefused, type GuestTransport } from './guest-transport.ts';
+import { SCAN_AGAIN } from './invitation.ts';
 import { ShowCopy } from './show-copy.ts';
 import { FIRST_VIEW, type SingerView } from './singer-view.ts';
 
@@ -36,6 +37,7 @@ export class SingerClient {
   readonly view: LiveRecord<SingerView> = createLiveRecord(FIRST_VIEW);
   readonly #ask: GuestTransport;
   readonly #show: ShowCopy;
+  /** Empty once it has let the guest in, until he opens another link. */
   #invitation: string;
   #resumeSecret = '';
   /** Its answer was lost: the room may have let the guest in. */
@@ -50,6 +52,13 @@ export class SingerClient {
     this.#invitation = invitation;
   }
 
+  /** The guest opened another link of the room. Once he is in, he keeps his place, and it counts only when he loses that. */
+  async invite(invitation: string): Promise<void> {
+    this.#invitation = invitation;
+    this.#say('');
+    await this.refresh();
+  }
+
   async join(typed: string): Promise<void> {
     const name = typed.trim();
     if (this.view.current.busy || this.#show.guest) return;
@@ -62,7 +71,8 @@ export class SingerClient {
       try {
         this.#show.guest = await this.#enter(name);
       } catch (error) {
-        return this.view.change({ joinUncertain: this.#joining !== null, message: this.#reasonForStayingOut(error) });
+        this.view.change({ joinUncertain: this.#joining !== null });
+        return this.#sayFailure(this.#reasonForStayingOut(error), error);
       }
       this.view.change({ joined: true, joinUncertain: false });
       await this.#load('Joined, but the show could not be loaded. Refresh to reconnect.');
@@ -111,19 +121,35 @@ export class SingerClient {
   }
 
   async reconnect(): Promise<void> {
-    const { guest } = this.#show;
-    if (!guest) return;
-    await this.#alone(async () => {
-      try {
-        const grant = await this.#ask('resume', { resumeSecret: this.#resumeSecret });
-        if (!isGrant(grant) || grant.singerId !== guest.singerId)
-          throw new Error('That is the session of another guest.');
-        this.#show.guest = grant;
-        await this.#show.load();
-      } catch {
-        this.#say('Could not reconnect. The show may be offline or access may have expired.');
-      }
-    });
+    if (this.#show.guest) await this.#alone(() => this.#resume());
+  }
+
+  async #resume(): Promise<void> {
+    try {
+      const grant = await this.#ask('resume', { resumeSecret: this.#resumeSecret });
+      if (!isGrant(grant) || grant.singerId !== this.#show.guest?.singerId)
+        throw new Error('That is the session of another guest.');
+      this.#show.guest = grant;
+      await this.#show.load();
+    } catch (error) {
+      if (error instanceof GuestRefused && (await this.#isInvited())) return this.#beginAnew();
+      this.#sayFailure('Could not reconnect. The show may be offline or access may have expired.', error);
+    }
+  }
+
+  async #isInvited(): Promise<boolean> {
+    if (this.#invitation === '') return false;
+    const asked = this.#ask('admission', { invitation: this.#invitation });
+    return asked.then(
+      () => true,
+      () => false,
+    );
+  }
+
+  #beginAnew(): void {
+    this.#show.leave();
+    this.#pending = null;
+    this.view.change({ ...FIRST_VIEW, busy: true });
   }
 
   search(query: string): Promise<void> {
@@ -188,8 +214,8 @@ export class SingerClient {
       try {
         outcome = await this.#ask('outcome', { commandId }, this.#show.guest?.session);
         if (outcome !== null && !isCommandOutcome(outcome)) throw new Error('That is no outcome.');
-      } catch {
-        return this.#say('Could not check the request. Reconnect and try again.');
+      } catch (error) {
+        return this.#sayFailure('Could not check the request. Reconnect and try again.', error);
       }
       if (outcome) return this.#settle(pending.wish, outcome);
       this.view.change({
@@ -252,8 +278,9 @@ export class SingerClient {
   async #load(failure: string): Promise<void> {
     try {
       await this.#show.load();
-    } catch {
-      this.#say(failure);
+    } catch (error) {
+      if (error instanceof GuestRefused && this.#invitation !== '') await this.#resume();
+      else this.#sayFailure(failure, error);
     }
   }
 
@@ -271,6 +298,10 @@ export class SingerClient {
     });
     await this.#work;
     return true;
+  }
+
+  #sayFailure(sentence: string, cause: unknown): void {
+    this.#say(cause instanceof GuestRefused ? `${sentence} ${SCAN_AGAIN}` : sentence);
   }
 
   #say(message: string): void {

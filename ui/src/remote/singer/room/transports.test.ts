@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { MAX_PHOTO_BODY_BYTES } from '../../../../../src/remote/guest-photo.ts';
-import { GuestJoinConflict, type GuestTransport } from './guest-transport.ts';
+import { GuestJoinConflict, GuestRefused, type GuestTransport } from './guest-transport.ts';
 import { createLanGuestTransport } from './lan-transport.ts';
 import { lookupRelayRoom, type RelayRoomLookup } from './relay-lookup.ts';
 import { createRelayGuestTransport, RelaySessionEnded } from './relay-transport.ts';
@@ -72,6 +72,18 @@ test.each<[string, () => GuestTransport, Response, boolean]>([
   const error = await transport()('join', {}).catch((thrown: unknown) => thrown);
   expect(error).toBeInstanceOf(Error);
   expect(error instanceof GuestJoinConflict).toBe(isConflict);
+});
+
+test.each([
+  [400, true],
+  [429, false],
+  [503, false],
+])('only the room itself refuses a guest: %i', async (status, isRefusal) => {
+  fetched.mockImplementation(async () => json({}, status));
+  for (const transport of [lan, relay()]) {
+    const error = await transport('resume', {}).catch((thrown: unknown) => thrown);
+    expect(error instanceof GuestRefused).toBe(isRefusal);
+  }
 });
 
 test('a photo waits until the host has read that of another guest', async () => {

@@ -44,7 +44,7 @@ export function isWithoutMonitor(): boolean {
 /** X11 counts the place of a window without the frame that the window manager draws around it. */
 export const framesLieOutside = () => process.platform === 'linux' && !readTestScreens() && !isWithoutMonitor();
 
-function findBrowser(): string {
+export function findBrowser(): string {
   const places = browserPlaces(process.platform, process.env);
   const found = places.find((place) => existsSync(place));
   if (found) return found;
@@ -75,14 +75,36 @@ function screenArguments(): readonly string[] {
   ];
 }
 
+/** Of every browser that we start: nothing of its own asks, offers, or calls anybody. */
+export const quietSwitches = (): readonly string[] => [
+  '--remote-debugging-pipe',
+  // No warning bar.
+  '--test-type',
+  '--disable-extensions',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-sync',
+  '--disable-breakpad',
+  '--disable-hang-monitor',
+  '--disable-search-engine-choice-screen',
+  '--hide-crash-restore-bubble',
+  '--no-default-browser-check',
+  '--no-first-run',
+  '--no-service-autorun',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // Root is a container or a test machine: no sandbox there, and little shared memory.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
+];
+
 function browserArguments({ browserFolder, server, startPage }: BrowserOptions): readonly string[] {
   return [
     `--user-data-dir=${browserFolder}`,
     `--app=${startPageAddress(startPage)}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${server.port}, MAP * ~NOTFOUND`,
-    '--remote-debugging-pipe',
-    // No warning bar.
-    '--test-type',
+    ...quietSwitches(),
     '--autoplay-policy=no-user-gesture-required',
     // Hidden and covered windows go on at full speed.
     '--disable-background-timer-throttling',
@@ -92,23 +114,6 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
     // One process a window, so that a crash takes only one; and no media keys that bypass the application.
     '--disable-features=ProcessPerSiteUpToMainFrameThreshold,HardwareMediaKeyHandling,Translate,MediaRouter',
     '--disable-popup-blocking',
-    '--disable-extensions',
-    '--disable-component-extensions-with-background-pages',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-default-apps',
-    '--disable-sync',
-    '--disable-breakpad',
-    '--disable-hang-monitor',
-    '--disable-search-engine-choice-screen',
-    '--hide-crash-restore-bubble',
-    '--no-default-browser-check',
-    '--no-first-run',
-    '--no-service-autorun',
-    '--password-store=basic',
-    '--use-mock-keychain',
-    // Root is a container or a test machine: no sandbox there, and little shared memory.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
     ...screenArguments(),
   ];
 }

@@ -26,6 +26,8 @@ export interface DevtoolsSession {
 
 export interface Devtools extends DevtoolsSession {
   attach(targetId: string): Promise<DevtoolsSession>;
+  /** What the browser attached by itself. */
+  attached(sessionId: string): DevtoolsSession;
 }
 
 interface Waiting {
@@ -123,5 +125,6 @@ export function connectDevtools(input: Readable, output: Writable, reportFault: 
       const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true });
       return sessionOf(sessionId);
     },
+    attached: sessionOf,
   };
 }

@@ -13,6 +13,7 @@ import { createMenus } from './menus-windows.ts';
 import { createMessageBoxes } from './message-box.ts';
 import { createMessageDesk } from './messages.ts';
 import { centreOnPrimary, watchMonitors } from './monitors.ts';
+import { createOutsidePages } from './outside-page.ts';
 import { type StartPage, startPageServer } from './page-server.ts';
 import { createPictures } from './pictures.ts';
 import type { Desktop, Rectangle } from './platform.ts';
@@ -74,6 +75,7 @@ export async function startDesktop(
     return windows.create(place ? { ...options, ...place, position: place } : options);
   };
   const { layer } = windows;
+  const outsidePages = createOutsidePages(profileFolder, application.facts.cacheFolder);
   const dialogs = createWindowDialogs(layer);
   const clipboard = createClipboard(windows.somePage);
   const showMessage = createMessageBoxes(layer, dialogs, createWindow, centre);
@@ -95,6 +97,7 @@ export async function startDesktop(
     pictures: createPictures(windows.somePage),
     programs: createSystemPrograms(),
     files: createFileDialogs(layer, dialogs),
+    openOutsidePage: outsidePages.open,
     showMessage,
     cancelDialogs: dialogs.cancelAll,
     async closeWindows() {
@@ -106,7 +109,7 @@ export async function startDesktop(
     },
     async close() {
       clearInterval(observer);
-      await windows.close();
+      await Promise.all([outsidePages.closeAll(), windows.close()]);
       await server.close();
     },
   };

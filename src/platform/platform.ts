@@ -2,6 +2,7 @@ import type { Readable } from 'node:stream';
 import type { BridgeDescription } from './bridge.ts';
 import type { FileDialogs, MessageBox } from './dialogs.ts';
 import type { MenuItem } from './menus.ts';
+import type { OutsidePage, OutsidePageOptions } from './outside-page.ts';
 import type { Signal } from './signal.ts';
 
 export interface Rectangle {
@@ -219,6 +220,8 @@ export interface Desktop {
   readonly pictures: Pictures;
   readonly programs: SystemPrograms;
   readonly files: FileDialogs;
+  /** A page that isn't ours, in a browser of its own. */
+  openOutsidePage(options: OutsidePageOptions): Promise<OutsidePage>;
   /** Modal to the window, or free-standing in a small window of its own. Answers the index of the button. */
   showMessage(parent: AppWindow | null, box: MessageBox): Promise<number>;
   /** Every dialog that is open in a window ends as if the user had given up, and so does each that wants to open later. */

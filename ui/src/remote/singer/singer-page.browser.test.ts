@@ -88,6 +88,17 @@ test('a hasty hand asks once, and no song moves under it', async () => {
   expect(ownRequests()).toHaveLength(3);
 });
 
+test('a song says how its request stands, as long as that waits', async () => {
+  await joinAs('Ann');
+  await press('Request Kettle Song');
+  await page.waitForSelector('.songs button ::-p-text(pending)');
+  room.change({ type: 'accept', requestId: ownRequests()[0]?.id ?? '' });
+  await press('Refresh');
+  await page.waitForSelector('.songs button ::-p-text(Queued)');
+  await press('Withdraw Kettle Song');
+  await page.waitForSelector('.songs:not(:has(small))');
+});
+
 test('the search field stays under the head while somebody types', async () => {
   await joinAs('Ann');
   await press('Search host library');

@@ -32,9 +32,7 @@ export function Requests({ client, snapshot, songs, isBlocked }: RequestsProps) 
                 )}
                 <bdi>{title}</bdi>
               </span>
-              <strong className={status === 'rejected' ? 'bad' : undefined}>
-                {isQueued(status) ? 'Queued' : status}
-              </strong>
+              <strong className={status === 'rejected' ? 'bad' : undefined}>{wordFor(status)}</strong>
               {isUpcoming(status) && (
                 <PressButton aria-label={`Withdraw ${title}`} blocked={isBlocked} onClick={() => client.withdraw(id)}>
                   Withdraw
@@ -47,6 +45,11 @@ export function Requests({ client, snapshot, songs, isBlocked }: RequestsProps) 
       {requestsTruncated && <p>Showing up to 50 requests, prioritizing active requests.</p>}
     </section>
   );
+}
+
+/** As guests read it. */
+export function wordFor(status: GuestRequestRow['status']): string {
+  return isQueued(status) ? 'Queued' : status;
 }
 
 function classOf(status: GuestRequestRow['status']): string | undefined {

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { isUpcoming } from '../../../../../src/domain/show/request-status.ts';
 import type { GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
 import { Icon } from '../../../components/icon.tsx';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
@@ -20,7 +21,10 @@ interface SongLibraryProps {
 
 export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isBlocked }: SongLibraryProps) {
   const { songs, listed, nextOffset, searching } = view;
-  const { showId, singerName } = snapshot;
+  const { showId, singerName, requests } = snapshot;
+  const waiting = new Map(
+    requests.filter(({ status }) => isUpcoming(status)).map(({ versionId, status }) => [versionId, status]),
+  );
   const library = useRef<HTMLElement>(null);
   useSteadySongs(page, library);
   // The guest came for the songs.
@@ -42,7 +46,11 @@ export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isB
       {profile.storageError && <p>Starred songs are unavailable in this browser.</p>}
       <ul className="songs">
         {songs.map((song) => (
-          <SongRow key={song.id} {...{ client, song, showId, singerName, profile, isBlocked }} />
+          <SongRow
+            key={song.id}
+            {...{ client, song, showId, singerName, profile, isBlocked }}
+            waiting={waiting.get(song.id)}
+          />
         ))}
       </ul>
       {nextOffset !== null && (

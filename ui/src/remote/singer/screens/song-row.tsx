@@ -1,8 +1,9 @@
 import { memo } from 'react';
-import type { GuestCatalogItem } from '../../../../../src/remote/guest-records.ts';
+import type { GuestCatalogItem, GuestRequestRow } from '../../../../../src/remote/guest-records.ts';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
 import { PressButton } from './press-button.tsx';
+import { wordFor } from './requests.tsx';
 import { StarButton } from './star-button.tsx';
 
 interface SongRowProps {
@@ -12,11 +13,14 @@ interface SongRowProps {
   readonly singerName: string;
   readonly profile: SingerProfileStore;
   readonly isBlocked: boolean;
+  /** Of the guest's own request for the song, as long as that waits. */
+  readonly waiting: GuestRequestRow['status'] | undefined;
 }
 
 /** There may be a thousand of them on an old phone: each is drawn anew only when something of its own has changed. */
-export const SongRow = memo(({ client, song, showId, singerName, profile, isBlocked }: SongRowProps) => {
+export const SongRow = memo(({ client, song, showId, singerName, profile, isBlocked, waiting }: SongRowProps) => {
   const { id, title, artist, source, recordingId } = song;
+  const status = waiting && wordFor(waiting);
   return (
     <li>
       <strong dir="auto">{title}</strong>
@@ -26,8 +30,14 @@ export const SongRow = memo(({ client, song, showId, singerName, profile, isBloc
         recording={{ title, artist, source, recordingKey: recordingId, roomId: showId, id }}
         displayName={singerName}
       />
-      <PressButton aria-label={`Request ${title}`} blocked={isBlocked} onClick={() => client.request(id)}>
+      <PressButton
+        aria-label={`Request ${title}`}
+        aria-description={status}
+        blocked={isBlocked}
+        onClick={() => client.request(id)}
+      >
         Request
+        {status && <small>{status}</small>}
       </PressButton>
     </li>
   );

@@ -3,6 +3,7 @@ import { isVersionAllowed } from './allowed-versions.ts';
 import { orderedFuture } from './ordered-future.ts';
 import { performersOf } from './request-status.ts';
 import { isHeld, requestAvailable } from './singer-availability.ts';
+import { stagedRequest } from './staged-request.ts';
 import type { QueueRequest, ShowState } from './state.ts';
 
 /** Why a turn is passed over: a singer is on hold or away, the song may not be played, or its file is gone. */
@@ -25,6 +26,23 @@ export function turnObstacle(
   if (!requestAvailable(state, request, nowMs)) return 'away';
   if (!isVersionAllowed(state, request.versionId, settings)) return 'blocked';
   return missingSongs.has(request.versionId) ? 'missing' : null;
+}
+
+/**
+ * Whose turn everybody names as the next. During a song a request stays staged also without its file, and gives way only
+ * when the song is over.
+ */
+export function nextTurn(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+): QueueRequest | undefined {
+  const staged = stagedRequest(state);
+  if (!staged || !missingSongs.has(staged.versionId)) return staged;
+  return orderedFuture(state, settings.rotationMode, nowMs).find(
+    (request) => turnObstacle(state, settings, nowMs, missingSongs, request) === null,
+  );
 }
 
 /** The next turns that somebody is named for. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
+import { NO_MISSING_SONGS } from './coming-up.ts';
 import { createInitialState } from './initial-state.ts';
 import { createSingerQueueProjection, type QueueTurn, type SingerQueueOptions } from './singer-queue.ts';
 import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from './state.ts';
@@ -44,15 +45,29 @@ const read = (turn: QueueTurn<string> | null) =>
   turn && `${turn.singers.map(({ name }) => name).join(' & ')}: ${turn.title}, ${turn.status}`;
 
 test('who is next, who comes after, and who waits; a song that is blocked is nowhere', () => {
-  const { now, next, upcoming } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, plain, isReady);
+  const { now, next, upcoming } = createSingerQueueProjection()(
+    show,
+    DEFAULT_SETTINGS,
+    NOW,
+    plain,
+    isReady,
+    NO_MISSING_SONGS,
+  );
   expect(now).toBeNull();
   expect(read(next)).toBe('Ana 10: Song, ready');
   expect(upcoming.map(read)).toEqual(['ana 9: Download, preparing', 'Ana 10: Song, queued', 'Cem: Song, waiting']);
 });
 
+test('who is staged without a file lets the one after him be the next', () => {
+  const project = createSingerQueueProjection();
+  const { next, upcoming } = project(show, DEFAULT_SETTINGS, NOW, plain, () => false, new Set(['song']));
+  expect(read(next)).toBe('ana 9: Download, preparing');
+  expect(upcoming.map(read)[0]).toBe('Ana 10: Song, preparing');
+});
+
 test('all singers by name, with what the room may see of them', () => {
   const options = { content: 'all-singers', showPoints: true, showSongsSung: true } as const;
-  const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isReady);
+  const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isReady, NO_MISSING_SONGS);
   expect(roster).toEqual([
     { name: 'ana 9', points: 0, songsSung: 1 },
     { name: 'Ana 10', points: 0, songsSung: 1 },
@@ -62,9 +77,9 @@ test('all singers by name, with what the room may see of them', () => {
 
 test('a turn that stays as it was is the same object, so that it isn’t sent to the windows again', () => {
   const project = createSingerQueueProjection();
-  const before = project(show, DEFAULT_SETTINGS, NOW, plain, isReady);
+  const before = project(show, DEFAULT_SETTINGS, NOW, plain, isReady, NO_MISSING_SONGS);
   const singers = show.singers.map((singer) => (singer.id === 'bo' ? { ...singer, name: 'Bo' } : singer));
-  const after = project({ ...show, singers }, DEFAULT_SETTINGS, NOW, plain, isReady);
+  const after = project({ ...show, singers }, DEFAULT_SETTINGS, NOW, plain, isReady, NO_MISSING_SONGS);
   expect(after.upcoming[0]).toMatchObject({ singers: [{ name: 'Bo' }] });
   expect(after.upcoming[1]).toBe(before.upcoming[1]);
 });

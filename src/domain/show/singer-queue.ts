@@ -2,6 +2,7 @@ import { compareTexts } from '../library/text-order.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { QueueDisplayContent } from '../settings/vocabularies.ts';
 import { isVersionAllowed } from './allowed-versions.ts';
+import { nextTurn } from './coming-up.ts';
 import { byId, bySingerId } from './keyed-lists.ts';
 import { orderedFuture } from './ordered-future.ts';
 import { performersOf } from './request-status.ts';
@@ -47,6 +48,7 @@ export type ProjectSingerQueue = (
   options: SingerQueueOptions,
   /** Whether the version's media can play now. */
   mediaReady: (versionId: string) => boolean,
+  missingSongs: ReadonlySet<string>,
 ) => SingerQueue;
 
 /**
@@ -59,7 +61,7 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
   const turnOf = keep<QueueRequest, QueueTurn<string>>();
   const rosterOf = keep<readonly Singer[], readonly QueuePerson[]>();
 
-  return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady) => {
+  return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady, missingSongs) => {
     const songsSung = showSongsSung ? countSongsSung(state.requests) : null;
 
     const person = (singer: Singer) => {
@@ -87,7 +89,8 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
     };
     const isVisible = ({ versionId }: QueueRequest) => isVersionAllowed(state, versionId, settings);
 
-    const { playback, stagedRequestId } = state;
+    const { playback } = state;
+    const nextId = nextTurn(state, settings, nowMs, missingSongs)?.id;
     const playing = playback && byId.find(state.requests, playback.requestId);
     let next: SingerQueue['next'] = null;
     const upcoming: SingerQueue['upcoming'][number][] = [];
@@ -98,7 +101,7 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
         continue;
       }
       const isReady = mediaReady(request.versionId);
-      if (request.id === stagedRequestId) next = turn(request, isReady ? 'ready' : 'preparing');
+      if (request.id === nextId) next = turn(request, isReady ? 'ready' : 'preparing');
       else upcoming.push(turn(request, isReady ? 'queued' : 'preparing'));
     }
     const everybody = () => {

@@ -16,12 +16,13 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 /** "venue": on the queue display. "intermission": on the singer display between two songs. */
 export function createQueueView(
   running: Running,
-  services: Uses<'preparation'>,
+  services: Uses<'mediaReview' | 'preparation'>,
   surface: 'venue' | 'intermission',
 ): () => QueueView {
   const projectSingerQueue = createSingerQueueProjection();
   return () => {
     const { state, settings } = running;
+    const { missingSongs } = services.mediaReview;
     const isVenue = surface === 'venue';
     const options = {
       content: isVenue ? settings.queueDisplayContent : 'rotation',
@@ -30,7 +31,7 @@ export function createQueueView(
       showSongsSung: isVenue ? settings.showQueueDisplaySongsSung : settings.showIntermissionSongsSung,
     } as const;
     return {
-      ...projectSingerQueue(state, settings, Date.now(), options, services.preparation.isReady),
+      ...projectSingerQueue(state, settings, Date.now(), options, services.preparation.isReady, missingSongs),
       ...options,
       largeText: isVenue && settings.queueDisplayLargeText,
       autoCycle: settings.queueDisplayAutoCycle,

@@ -73,6 +73,7 @@ export function rotationPage({ upcoming, next }: QueueView, { first, rows, label
     turns.map((turn, index) => rotationRow(turn, place + index)),
   );
   list.ariaLabel = 'Upcoming turns';
+  list.style.setProperty('--digits', String(`${place + turns.length - 1}`.length));
   list.style.setProperty('--lines', String(rows / 2));
   list.style.setProperty('--shown', String(Math.min(rows / 2, Math.ceil(turns.length / 2))));
   return element('section', 'rotation', [head, list]);

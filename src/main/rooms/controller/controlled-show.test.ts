@@ -47,6 +47,8 @@ test('requests are approved and declined, and the host sees in which order they 
     { id: 'r2', title: 'Song v2', artist: 'The Lanterns', singer: 'mo' },
     { id: 'r3', title: 'Song v3', artist: 'The Lanterns', singer: 'ana' },
   ]);
+  trial.services.mediaReview = { ...trial.services.mediaReview, missingSongs: new Set(['v2']) };
+  expect(ids(show.snapshot().upcoming)).toEqual(['r3', 'r2']);
 });
 
 test('a song is skipped and stopped, but only by who still may, and not while something else starts', async () => {

@@ -44,7 +44,10 @@ export class RemoteHostController {
   /** Null: it is stopped. */
   #run: Run | null = null;
 
-  constructor(running: Running, services: Uses<'executeHostCommand' | 'transportActions' | 'underWay'>) {
+  constructor(
+    running: Running,
+    services: Uses<'executeHostCommand' | 'mediaReview' | 'transportActions' | 'underWay'>,
+  ) {
     this.#running = running;
     this.#services = services;
     this.#credentials = new RemoteHostCredentials(join(running.profileFolder, VERIFIER_FILE));

@@ -1,8 +1,8 @@
-import type { RotationMode } from '../../../domain/settings/vocabularies.ts';
+import type { Settings } from '../../../domain/settings/settings.ts';
+import { nextTurn } from '../../../domain/show/coming-up.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../../domain/show/ordered-future.ts';
 import { performersOf } from '../../../domain/show/request-status.ts';
-import { stagedRequest } from '../../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
 import type { ControllerItem, ControllerShowView } from '../../../remote/host-controller.ts';
 
@@ -11,13 +11,18 @@ const LONGEST_TITLE = 500;
 const LONGEST_SINGER = 250;
 
 /** What the host reads of the show on the controller. */
-export function projectHostControllerShow(state: ShowState, rotation: RotationMode, nowMs: number): ControllerShowView {
+export function projectHostControllerShow(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+): ControllerShowView {
   const { showId, hostEpoch: epoch, revision, playback, requests } = state;
   const item = (request: QueueRequest) => itemOf(state, request);
   const playing = playback && byId.find(requests, playback.requestId);
-  const staged = stagedRequest(state);
-  const accepted = orderedFuture(state, rotation, nowMs).filter(({ status }) => status === 'accepted');
-  const upcoming = staged?.status === 'staged' ? [staged, ...accepted] : accepted;
+  const queue = orderedFuture(state, settings.rotationMode, nowMs);
+  const next = nextTurn(state, settings, nowMs, missingSongs);
+  const upcoming = next ? [next, ...queue.filter(({ id }) => id !== next.id)] : queue;
   const pending = requests.filter(({ status }) => status === 'pending');
   return {
     showId,

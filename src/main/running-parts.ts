@@ -134,6 +134,12 @@ export function createRunning(application: Application, profileFolder: string, p
     publishDisplay: () => part('publishDisplay')(),
     ensureSingerDisplayReady: (visible) => part('display').ensureReady(visible),
     refreshMenu: () => part('menu').refresh(),
+    changeSettings: (change) =>
+      running.settingsUpdates.run(() => {
+        const { settings } = running;
+        const changed = parts.shuttingDown ? null : change(settings);
+        return changed ? part('services').applyPreferences({ ...settings, ...changed }, null) : settings;
+      }),
     writeSettings: (next) => part('preferences').write(next),
     setVolume(masterVolume) {
       part('preferences').setVolume(masterVolume);

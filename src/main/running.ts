@@ -29,7 +29,7 @@ export interface Running {
   readonly state: ShowState;
   readonly settings: Settings;
   readonly shortcuts: ShortcutMap;
-  /** Every change of the preferences runs in this queue. */
+  /** Every change of the preferences runs in this queue, and what must not meet one. */
   readonly settingsUpdates: SettingsUpdateQueue;
   readonly diagnostics: DiagnosticLog;
   /** Set when quitting begins, for good: nothing new may start. */
@@ -65,7 +65,12 @@ export interface Running {
   ensureSingerDisplayReady(visible: boolean): Promise<void>;
   /** Call it when something changed that the menu shows; it compares first. */
   refreshMenu(): void;
-  /** Writes the record and makes it current; call it inside `settingsUpdates`. */
+  /**
+   * The one road for all who change preferences. `change` gets those of its turn, and gives what differs; null: nothing.
+   * The change is saved, and whatever runs follows it. Gives the preferences that hold then.
+   */
+  changeSettings(change: (settings: Settings) => Partial<Settings> | null): Promise<Settings>;
+  /** Only writes the record and makes it current: a part of `changeSettings`, and for the start. */
   writeSettings(next: Settings): void;
   /** Heard at once, before it is saved and also when it can't be. */
   setVolume(masterVolume: number): void;

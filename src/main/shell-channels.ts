@@ -7,7 +7,6 @@ import { Refusal } from '../shared/refusal.ts';
 import type { DisplayLogo } from './displays/display-logo.ts';
 import type { SingerDisplay } from './displays/singer-display.ts';
 import type { ApplicationMenu } from './menu/application-menu.ts';
-import type { ApplyPreferences } from './preferences/apply-preferences.ts';
 import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import type { Preferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
@@ -19,14 +18,13 @@ export interface ShellChannelPorts {
   readonly logo: DisplayLogo;
   readonly menu: ApplicationMenu;
   readonly display: SingerDisplay;
-  readonly applyPreferences: ApplyPreferences;
   hostPageReady(): void;
   toggleHostFullscreen(): void;
 }
 
 export function serveShell(channels: WindowChannels, running: Running, ports: ShellChannelPorts): void {
   const { preferences, logo, menu, display } = ports;
-  const { desktop, settingsUpdates, application } = running;
+  const { desktop, application } = running;
 
   channels.serve(shell.getAppVersion, () => application.facts.version);
   channels.serve(shell.appReady, ports.hostPageReady);
@@ -39,16 +37,12 @@ export function serveShell(channels: WindowChannels, running: Running, ports: Sh
     relayOrigin: running.deployment.relayOrigin,
   }));
   channels.serve(shell.saveSettings, (patch) =>
-    settingsUpdates.run(() => ports.applyPreferences(applySettingsPatch(running.settings, patch), null)),
+    running.changeSettings((settings) => applySettingsPatch(settings, patch)),
   );
-  channels.serve(shell.cycleAccentColor, () =>
-    settingsUpdates.run(() => {
-      const accentColor = nextAccentColor(running.settings.accentColor);
-      running.writeSettings({ ...running.settings, accentColor });
-      running.publishSettings();
-      return accentColor;
-    }),
-  );
+  channels.serve(shell.cycleAccentColor, async () => {
+    const changed = await running.changeSettings(({ accentColor }) => ({ accentColor: nextAccentColor(accentColor) }));
+    return changed.accentColor;
+  });
   channels.serve(shell.revealConfigFile, async (file) => {
     const path = configurationFile(file, running, ports);
     if (!existsSync(path)) throw new Refusal('Configuration file is unavailable.');

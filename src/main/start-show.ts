@@ -221,7 +221,6 @@ async function buildShell(
     logo,
     menu,
     display,
-    applyPreferences: services.applyPreferences,
     toggleHostFullscreen,
     hostPageReady() {
       entrance.pageReportsReady();

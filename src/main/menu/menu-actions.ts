@@ -24,7 +24,7 @@ export function createMenuActions(
   services: Uses<'configurationTransfer' | 'documentation' | 'internetRoom' | 'queueDisplay' | 'underWay'>,
   { entrance, showAbout, releasePage, toggleHostFullscreen }: MenuActionPorts,
 ): DispatchMenuAction {
-  const { application, settingsUpdates, reportFault } = running;
+  const { application, reportFault } = running;
 
   /** Where the work fails, a box says so: the menu itself doesn't wait for it. */
   const orTell = (work: Promise<unknown>, title: string, text: string) => {
@@ -40,17 +40,10 @@ export function createMenuActions(
       running.showNotice(failureAnswer(error, otherwise, reportFault).error, 'error');
     });
   };
-  const changeSettings = (change: (settings: Settings) => Partial<Settings> | null) =>
-    settingsUpdates.run(() => {
-      const changed = running.shuttingDown ? null : change(running.settings);
-      if (!changed) return;
-      running.writeSettings({ ...running.settings, ...changed });
-      running.publishSettings();
-    });
 
   const zoom = (action: 'zoomIn' | 'zoomOut' | 'resetZoom') =>
     orTell(
-      changeSettings(({ hostZoom }) => {
+      running.changeSettings(({ hostZoom }) => {
         const next = nextZoom(hostZoom, action);
         return next === hostZoom ? null : { hostZoom: next };
       }),
@@ -61,7 +54,7 @@ export function createMenuActions(
   /** Null shows them all again. */
   const togglePanel = (id: HostPanel | null) =>
     orTell(
-      changeSettings(({ hostVisiblePanels }) => ({
+      running.changeSettings(({ hostVisiblePanels }) => ({
         hostVisiblePanels: id ? { ...hostVisiblePanels, [id]: !hostVisiblePanels[id] } : DEFAULT_HOST_VISIBLE_PANELS,
       })),
       'Panels could not be saved',

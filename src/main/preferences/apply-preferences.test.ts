@@ -143,3 +143,17 @@ test('a save that is overtaken by quitting starts nothing again', async () => {
   expect(running.settings.autoBumper).toBe(false);
   expect(reconcile).not.toHaveBeenCalled();
 });
+
+test('whoever changes a preference, the displays hear of it; of the host window’s own looks they don’t', async () => {
+  const { running, parts } = trial;
+  let published = 0;
+  parts.publishDisplay = () => {
+    published += 1;
+  };
+  await running.changeSettings(({ hostZoom }) => ({ hostZoom: hostZoom === 100 ? 110 : 100 }));
+  expect([running.settings.hostZoom, published]).toEqual([110, 0]);
+  await running.changeSettings(({ showNextSingers }) => ({ showNextSingers: !showNextSingers }));
+  expect(published).toBe(1);
+  await running.changeSettings(() => null);
+  expect(published).toBe(1);
+});

@@ -7,7 +7,7 @@ import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { createSearchSettings } from './search-settings.ts';
 
-/** Saves a whole record of preferences and makes the running application follow. Runs inside `settingsUpdates`. */
+/** Saves a whole record of preferences and makes the running application follow. Asked by `changeSettings`, in its turn. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
 
 const YOUTUBE_SEARCH_KEYS = [
@@ -69,7 +69,7 @@ export function createPreferencesApplication(
   };
 
   /** The new record is stored and current: the running services take it up. */
-  const follow = async ({ changed, switchedOff }: Difference, hasNewOutput: boolean) => {
+  const follow = async ({ changed, switchedOff, concernsShow }: Difference, hasNewOutput: boolean) => {
     const { bumperMusic, songSources, singerScreens } = services;
     // First, so that nothing that fails below hides what was saved.
     running.publishSettings();
@@ -87,7 +87,7 @@ export function createPreferencesApplication(
       });
     }
     if (hasNewOutput && running.displayReady) await bumperMusic.setOutputAvailable(true);
-    running.broadcast();
+    if (concernsShow) running.broadcast();
     // What has been stopped by now must not be started again.
     if (running.shuttingDown) return;
     if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
@@ -135,15 +135,22 @@ export function createPreferencesApplication(
   };
 }
 
+/** They change how the host window looks to the host, and nothing else. */
+const OF_HOST_WINDOW: ReadonlySet<string> = new Set<keyof Settings>(['accentColor', 'hostVisiblePanels', 'hostZoom']);
+
 interface Difference {
+  /** Rules or displays may depend on it. */
+  readonly concernsShow: boolean;
   /** At least one of these. */
   changed(...keys: readonly (keyof Settings)[]): boolean;
   switchedOff(key: 'autoBumper' | 'includeBuiltInBumpers' | 'hostSetupPending'): boolean;
 }
 
 function compare(before: Settings, proposed: Settings): Difference {
+  const differs = (key: keyof Settings) => !isDeepStrictEqual(before[key], proposed[key]);
   return {
-    changed: (...keys) => keys.some((key) => !isDeepStrictEqual(before[key], proposed[key])),
+    concernsShow: (Object.keys(proposed) as (keyof Settings)[]).some((key) => !OF_HOST_WINDOW.has(key) && differs(key)),
+    changed: (...keys) => keys.some(differs),
     switchedOff: (key) => before[key] && !proposed[key],
   };
 }

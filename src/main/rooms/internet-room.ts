@@ -48,7 +48,7 @@ export function createInternetRoom(
   running: Running,
   services: Uses<'localShowPresence' | 'remoteAuthority' | 'singerScreens'>,
 ): InternetRoom {
-  const { profileFolder, settingsUpdates } = running;
+  const { profileFolder } = running;
   const beacon = new MobileRoomBeacon();
   let client: InternetQueueClient | null = null;
   /** The client tells of every change. To ask it for the menu and the displays would list all guests each time. */
@@ -119,14 +119,12 @@ export function createInternetRoom(
       showQr: running.settings.showRoomQr,
     };
   };
-  const toggleQr = () =>
-    settingsUpdates.run(() => {
-      const { active, busy, showQr } = menuContext();
-      if (!active || busy || running.shuttingDown) return;
-      running.writeSettings({ ...running.settings, showRoomQr: !showQr });
-      running.publishSettings();
-      running.publishDisplay();
+  const toggleQr = async () => {
+    await running.changeSettings(({ showRoomQr }) => {
+      const { active, busy } = menuContext();
+      return active && !busy ? { showRoomQr: !showRoomQr } : null;
     });
+  };
   const actions: Readonly<Record<LiveQueueAction, () => Promise<void>>> = { toggle, toggleQr, ...sharing };
 
   return {

@@ -91,13 +91,18 @@ test('the first start, a later launch, and what each window may ask', async () =
 test('preferences saved in the same moment from three places are all kept', async () => {
   const app = await start();
   await app.host.evaluate(() => qmr.appReady());
-  const saved = app.host.evaluate(() =>
-    Promise.all([qmr.saveSettings({ masterVolume: 0.25 }), qmr.saveSettings({ hostZoom: 90 }), qmr.cycleAccentColor()]),
-  );
+  // In a record the promise isn't waited for: the page has asked before the key comes.
+  const asked = await app.host.evaluateHandle(() => ({
+    saved: Promise.all([
+      qmr.saveSettings({ masterVolume: 0.25 }),
+      qmr.saveSettings({ hostZoom: 90 }),
+      qmr.cycleAccentColor(),
+    ]),
+  }));
   await app.host.keyboard.down('Control');
   await app.host.keyboard.press('Equal');
   await app.host.keyboard.up('Control');
-  expect((await saved)[2]).toBe('pink');
+  expect((await asked.evaluate(({ saved }) => saved))[2]).toBe('pink');
   await expect.poll(() => storedSettings().hostZoom).not.toBe(90);
   expect(storedSettings()).toMatchObject({ masterVolume: 0.25, accentColor: 'pink' });
   expect(await sentence(app.host, () => qmr.saveSettings({ volume: 1 } as object))).toBe('Unknown settings: volume');

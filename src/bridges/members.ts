@@ -5,8 +5,8 @@
  * To add a message: a line in the table of its capability, such as `playback.ts`; a new table also goes into
  * `host-bridge.ts`. Then, in the folder of that capability in `src/main`, in its `…-channels.ts`, which `start-show.ts`
  * calls:
- * - `request`, which a page calls as `bridge.NAME(…)`: `channels.serve(TABLE.NAME, …)`. The handler gets what came
- *   unparsed, checks it, and leaves the work to a service.
+ * - `request`, which a page calls as `bridge.NAME(…)`: `NAME` in what answers the table. It gets what came unparsed,
+ *   checks it, and leaves the work to a service.
  * - `listener`, which a page hears with `bridge.NAME(callback)`: `running.tellHost(TABLE.NAME, …)`. Take `recordListener`
  *   for a large value of which little changes.
  */
@@ -42,7 +42,7 @@ export interface OneWayMember<Values extends readonly unknown[]> {
 }
 
 export type ChannelMember =
-  RequestMember<readonly never[], unknown> | ListenerMember<readonly never[]> | OneWayMember<readonly never[]>;
+  RequestMember<readonly unknown[], unknown> | ListenerMember<readonly unknown[]> | OneWayMember<readonly unknown[]>;
 
 export interface ChannelTable {
   readonly [name: string]: ChannelMember | ChannelTable;
@@ -74,6 +74,27 @@ export type Bridge<Table> = {
         ? (...values: Values) => void
         : Bridge<Table[Name]>;
 };
+
+/** What answers all questions of a table. */
+export type Answers<Table> = {
+  readonly [Name in keyof Table as Asks<Table[Name]> extends true ? Name : never]: Table[Name] extends RequestMember<
+    infer Arguments,
+    infer Reply
+  >
+    ? (...values: Unparsed<Arguments>) => Reply | Promise<Reply>
+    : Answers<Table[Name]>;
+};
+
+/** A question, or a group with one in it. One that only appends something has the answer of another. */
+type Asks<Entry> = Entry extends { readonly append: readonly unknown[] }
+  ? false
+  : Entry extends { readonly kind: string }
+    ? Entry extends { readonly kind: 'request' }
+      ? true
+      : false
+    : true extends { readonly [Name in keyof Entry]: Asks<Entry[Name]> }[keyof Entry]
+      ? true
+      : false;
 
 /** What a page sends is outside data: a handler gets it unparsed, in its place. */
 export type Unparsed<Values extends readonly unknown[]> = { readonly [Place in keyof Values]: unknown };

@@ -26,42 +26,40 @@ export function serveShell(channels: WindowChannels, running: Running, ports: Sh
   const { preferences, logo, menu, display } = ports;
   const { desktop, application } = running;
 
-  channels.serve(shell.getAppVersion, () => application.facts.version);
-  channels.serve(shell.appReady, ports.hostPageReady);
-
-  channels.serve(shell.getSettings, () => ({
-    settings: preferences.current,
-    path: preferences.path,
-    created: preferences.created,
-    systemPrefersDark: desktop.colourScheme.prefersDark,
-    relayOrigin: running.deployment.relayOrigin,
-  }));
-  channels.serve(shell.saveSettings, (patch) =>
-    running.changeSettings((settings) => applySettingsPatch(settings, patch)),
-  );
-  channels.serve(shell.cycleAccentColor, async () => {
-    const changed = await running.changeSettings(({ accentColor }) => ({ accentColor: nextAccentColor(accentColor) }));
-    return changed.accentColor;
+  channels.answer('host', shell, {
+    getAppVersion: () => application.facts.version,
+    appReady: ports.hostPageReady,
+    getSettings: () => ({
+      settings: preferences.current,
+      path: preferences.path,
+      created: preferences.created,
+      systemPrefersDark: desktop.colourScheme.prefersDark,
+      relayOrigin: running.deployment.relayOrigin,
+    }),
+    saveSettings: (patch) => running.changeSettings((settings) => applySettingsPatch(settings, patch)),
+    cycleAccentColor: async () => {
+      const changed = await running.changeSettings(({ accentColor }) => ({
+        accentColor: nextAccentColor(accentColor),
+      }));
+      return changed.accentColor;
+    },
+    revealConfigFile: async (file) => {
+      const path = configurationFile(file, running, ports);
+      if (!existsSync(path)) throw new Refusal('Configuration file is unavailable.');
+      await desktop.programs.revealFile(path);
+    },
+    refreshMenu: () => {
+      menu.rebuild();
+      running.publishSettings();
+    },
+    updateMenuContext: (context) => menu.setContext(parseMenuContext(context)),
+    chooseDisplayLogo: logo.choose,
+    clearDisplayLogo: logo.clear,
+    getDisplayLogo: () => logo.current,
+    toggleHostFullscreen: ports.toggleHostFullscreen,
+    toggleDisplayFullscreen: display.toggleFullscreen,
+    openDisplay: display.openForHost,
   });
-  channels.serve(shell.revealConfigFile, async (file) => {
-    const path = configurationFile(file, running, ports);
-    if (!existsSync(path)) throw new Refusal('Configuration file is unavailable.');
-    await desktop.programs.revealFile(path);
-  });
-
-  channels.serve(shell.refreshMenu, () => {
-    menu.rebuild();
-    running.publishSettings();
-  });
-  channels.serve(shell.updateMenuContext, (context) => menu.setContext(parseMenuContext(context)));
-
-  channels.serve(shell.chooseDisplayLogo, logo.choose);
-  channels.serve(shell.clearDisplayLogo, logo.clear);
-  channels.serve(shell.getDisplayLogo, () => logo.current);
-
-  channels.serve(shell.toggleHostFullscreen, ports.toggleHostFullscreen);
-  channels.serve(shell.toggleDisplayFullscreen, display.toggleFullscreen);
-  channels.serve(shell.openDisplay, display.openForHost);
 }
 
 function configurationFile(

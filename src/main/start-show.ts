@@ -185,7 +185,7 @@ async function buildShell(
   parts.menu = menu;
 
   services.desktopUpdates.open();
-  const channels = createWindowChannels(running);
+  const channels = createWindowChannels(running, services);
   serveSingerScreens(channels, services);
   serveLocalShowPresence(channels, services);
   await services.singerScreens.open();

@@ -1,15 +1,21 @@
-import type { ListenerMember, OneWayMember, RequestMember, Unparsed } from '../bridges/members.ts';
+import type {
+  Answers,
+  ChannelMember,
+  ChannelTable,
+  ListenerMember,
+  OneWayMember,
+  RequestMember,
+  Unparsed,
+} from '../bridges/members.ts';
 import type { AppWindow } from '../platform/platform.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Running } from './running.ts';
+import type { Uses } from './services.ts';
 
 /** Where services put what they do for the pages. Each message is heard only from the window it belongs to. */
 export interface WindowChannels {
-  /** A question of the host window. What the handler throws reaches the page as its sentence. */
-  serve<Values extends readonly unknown[], Reply>(
-    member: RequestMember<Values, Reply>,
-    handler: (...values: Unparsed<Values>) => Reply | Promise<Reply>,
-  ): void;
+  /** All questions of a table. What an answer throws reaches the page as its sentence. */
+  answer<Table extends ChannelTable>(asker: Asker, table: Table, answers: Answers<Table>): void;
   /** News from the singer display. */
   hearSingerDisplay<Values extends readonly unknown[]>(
     member: OneWayMember<Values>,
@@ -17,18 +23,26 @@ export interface WindowChannels {
   ): void;
 }
 
-export function createWindowChannels(running: Running): WindowChannels {
+/** The window that may ask. */
+export type Asker = 'host' | 'singer display' | 'queue display';
+
+type Answer = (...values: readonly unknown[]) => unknown;
+
+export function createWindowChannels(running: Running, services: Uses<'queueDisplay'>): WindowChannels {
   const { messages } = running.desktop;
+  const windowOf = (asker: Asker): AppWindow | null => {
+    if (asker === 'host') return running.hostWindow;
+    return asker === 'singer display' ? running.singerDisplay : services.queueDisplay.window;
+  };
   return {
-    serve<Values extends readonly unknown[], Reply>(
-      member: RequestMember<Values, Reply>,
-      handler: (...values: Unparsed<Values>) => Reply | Promise<Reply>,
-    ) {
-      messages.handle(member.channel, async (sender, ...values) => {
-        if (sender.window !== running.hostWindow) throw new Refusal('Operation unavailable');
-        const reply = await handler(...unparsed<Values>(values));
-        if (member.record === undefined || typeof reply !== 'object' || reply === null) return reply;
-        return void sender.window.sendRecord(member.record, reply);
+    answer(asker, table, answers) {
+      forEachAnswer(table, answers, ({ channel, record }, answer) => {
+        messages.handle(channel, async (sender, ...values) => {
+          if (sender.window !== windowOf(asker)) throw new Refusal('Operation unavailable');
+          const reply = await answer(...values);
+          if (record === undefined || typeof reply !== 'object' || reply === null) return reply;
+          return void sender.window.sendRecord(record, reply);
+        });
       });
     },
     hearSingerDisplay<Values extends readonly unknown[]>(
@@ -40,6 +54,23 @@ export function createWindowChannels(running: Running): WindowChannels {
       });
     },
   };
+}
+
+/** Brings each question of a table together with what answers it. */
+export function forEachAnswer<Table extends ChannelTable>(
+  table: Table,
+  answers: Answers<Table>,
+  take: (question: RequestMember<readonly unknown[], unknown>, answer: Answer) => void,
+): void {
+  for (const [name, answer] of Object.entries(answers)) {
+    const entry = table[name];
+    if (entry && !isMember(entry)) forEachAnswer(entry, answer as Answers<ChannelTable>, take);
+    else if (entry?.kind === 'request') take(entry, answer as Answer);
+  }
+}
+
+function isMember(entry: ChannelMember | ChannelTable): entry is ChannelMember {
+  return typeof entry.kind === 'string';
 }
 
 /** A push to one window. */

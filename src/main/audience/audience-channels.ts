@@ -12,17 +12,21 @@ export function serveAudience(
   running: Running,
   { audienceOutput }: Uses<'audienceOutput'>,
 ): void {
-  channels.serve(audience.applause.trigger, async () => {
-    const { showId, hostEpoch, revision: expectedRevision } = running.state;
-    const outcome = await audienceOutput.requestApplause({
-      actor: HOST,
-      commandId: randomUUID(),
-      showId,
-      hostEpoch,
-      expectedRevision,
-      stillAuthorized: () => true,
-    });
-    return outcome.ok ? { ok: true } : refused(outcome.message);
+  channels.answer('host', audience, {
+    applause: {
+      trigger: async () => {
+        const { showId, hostEpoch, revision: expectedRevision } = running.state;
+        const outcome = await audienceOutput.requestApplause({
+          actor: HOST,
+          commandId: randomUUID(),
+          showId,
+          hostEpoch,
+          expectedRevision,
+          stillAuthorized: () => true,
+        });
+        return outcome.ok ? { ok: true } : refused(outcome.message);
+      },
+    },
   });
   channels.hearSingerDisplay(displayBridge.applauseResult, audienceOutput.hearApplause);
   channels.hearSingerDisplay(displayBridge.photoResult, audienceOutput.hearPhoto);

@@ -8,32 +8,34 @@ import type { WindowChannels } from '../window-channels.ts';
 import { BUMPER_TYPES } from './bumper-catalog.ts';
 
 export function serveBumpers(channels: WindowChannels, running: Running, { bumperMusic }: Uses<'bumperMusic'>): void {
-  channels.serve(bumpers.getBumpers, () => bumperMusic.info);
-  channels.serve(bumpers.addBumpers, async () => {
-    bumperMusic.check();
-    const { hostWindow, desktop } = running;
-    if (!hostWindow) throw new Refusal('Bumper music is unavailable.');
-    const paths = await desktop.files.openFiles(hostWindow, {
-      title: 'Choose bumper music',
-      button: 'Add',
-      startAt: null,
-      filters: [{ name: 'Audio', extensions: [...BUMPER_TYPES.keys()].map((extension) => extension.slice(1)) }],
-    });
-    if (paths) await bumperMusic.add(paths);
-    return bumperMusic.info;
-  });
-  channels.serve(bumpers.removeBumper, async (trackId) => {
-    await bumperMusic.remove(trackId);
-    return bumperMusic.info;
-  });
-  channels.serve(bumpers.startBumper, async (trackId) => {
-    await bumperMusic.play(trackId);
-    return bumperMusic.info;
-  });
-  channels.serve(bumpers.stopBumper, async () => {
-    bumperMusic.cancelAutomatic();
-    await bumperMusic.stop();
-    return bumperMusic.info;
+  channels.answer('host', bumpers, {
+    getBumpers: () => bumperMusic.info,
+    addBumpers: async () => {
+      bumperMusic.check();
+      const { hostWindow, desktop } = running;
+      if (!hostWindow) throw new Refusal('Bumper music is unavailable.');
+      const paths = await desktop.files.openFiles(hostWindow, {
+        title: 'Choose bumper music',
+        button: 'Add',
+        startAt: null,
+        filters: [{ name: 'Audio', extensions: [...BUMPER_TYPES.keys()].map((extension) => extension.slice(1)) }],
+      });
+      if (paths) await bumperMusic.add(paths);
+      return bumperMusic.info;
+    },
+    removeBumper: async (trackId) => {
+      await bumperMusic.remove(trackId);
+      return bumperMusic.info;
+    },
+    startBumper: async (trackId) => {
+      await bumperMusic.play(trackId);
+      return bumperMusic.info;
+    },
+    stopBumper: async () => {
+      bumperMusic.cancelAutomatic();
+      await bumperMusic.stop();
+      return bumperMusic.info;
+    },
   });
 
   channels.hearSingerDisplay(displayBridge.bumperAck, bumperMusic.hearAnswer);

@@ -19,6 +19,8 @@ const MOVE_TAKES_MS = 250;
 
 /** The window that shows the rotation to the room. It never covers the singer display. */
 export interface QueueDisplay {
+  /** Null: it isn't open. */
+  readonly window: AppWindow | null;
   readonly visible: boolean;
   readonly canMove: boolean;
   /** From here on the page gets what it shows. */
@@ -207,6 +209,9 @@ export function createQueueDisplay(
   };
 
   return {
+    get window() {
+      return current?.window ?? null;
+    },
     get visible() {
       return current?.window.visible ?? false;
     },

@@ -11,6 +11,7 @@ import type { MessageBox } from '../../platform/dialogs.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { MediaChecks } from '../media/media-checks.ts';
 import { UnderWay } from '../under-way.ts';
+import { type AnsweredQuestions, answeredQuestions } from '../window-channels.fixture.ts';
 import { EmbeddedMetadata } from './embedded-metadata.ts';
 import { createMediaReview } from './files/media-review.ts';
 import { createLibraryImports } from './import/library-imports.ts';
@@ -20,7 +21,7 @@ import { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
 let trial: LibraryTrial;
 let services: LibraryServices;
-let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
+let ask: AnsweredQuestions['ask'];
 
 beforeEach(() => {
   trial = libraryTrial();
@@ -34,29 +35,14 @@ beforeEach(() => {
     mediaReview: createMediaReview(trial.running),
     embeddedMetadata: new EmbeddedMetadata(trial.running, fingerprintMedia),
   };
-  handlers = new Map();
-  const channels = {
-    serve({ channel }: { readonly channel: string }, handler: (...values: never[]) => unknown) {
-      handlers.set(channel, (...values) => handler(...(values as never[])));
-    },
-    hearSingerDisplay() {},
-  };
-  serveLibrary(channels, trial.running, services);
+  const questions = answeredQuestions();
+  ask = questions.ask;
+  serveLibrary(questions.channels, trial.running, services);
 });
 afterEach(async () => {
   await services.libraryImports.shutdown();
   trial.close();
 });
-
-/** As the host window's page does it. */
-async function ask<Values extends readonly unknown[], Reply>(
-  member: RequestMember<Values, Reply>,
-  ...values: readonly unknown[]
-): Promise<Reply> {
-  const handler = handlers.get(member.channel);
-  if (handler === undefined) throw new Error(`Nobody answers ${member.channel}.`);
-  return (await handler(...values)) as Reply;
-}
 
 function file(content: string, ...names: readonly string[]): string {
   const path = join(trial.folder, ...names);

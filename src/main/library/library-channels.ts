@@ -1,5 +1,6 @@
 import { type LocalMediaRemoval, library, MAX_LIBRARY_METADATA_BATCH } from '../../bridges/library.ts';
 import { lyricPairs } from '../../bridges/lyric-pairs.ts';
+import type { Answers } from '../../bridges/members.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
@@ -14,7 +15,6 @@ import { libraryDetails } from './library-details.ts';
 import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
-import type { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
 export type LibraryServices = Uses<
   'embeddedMetadata' | 'libraryImports' | 'lyricPairImport' | 'mediaReview' | 'mediaChecks' | 'underWay'
@@ -29,70 +29,72 @@ export function serveLibrary(
   const operations = new LibraryOperations(running, underWay);
   const metadata = new LibraryMediaMetadata();
 
-  serveImports(channels, libraryImports);
-  serveLyricPairs(channels, lyricPairImport);
-  serveFilenameMetadata(channels, running);
   lyricPairImport.removeUnfinished();
-  channels.serve(library.getLibraryMetadata, (ids, dateOnly) => {
-    const onlyDates = dateOnly ?? false;
-    if (!isIdList(ids) || typeof onlyDates !== 'boolean') throw new Refusal('Invalid library metadata request.');
-    return libraryDetails(running, metadata, ids, onlyDates);
+  serveFilenameMetadata(channels, running);
+  channels.answer('host', library, {
+    ...importAnswers(libraryImports),
+    getLibraryMetadata(ids, dateOnly) {
+      const onlyDates = dateOnly ?? false;
+      if (!isIdList(ids) || typeof onlyDates !== 'boolean') throw new Refusal('Invalid library metadata request.');
+      return libraryDetails(running, metadata, ids, onlyDates);
+    },
+    getLibraryFilenames: createLibraryFilenames(running),
+    getLibraryMediaEntries: () => libraryMediaEntries(running),
+    revealMedia(versionId) {
+      if (typeof versionId !== 'string') throw new Refusal('Song unavailable.');
+      return revealMedia(running, versionId);
+    },
+    removeLocalMedia(input) {
+      const selection = parseRemoval(input);
+      return selection ? removeLocalMedia(running, operations, selection) : refused('Choose a local file or folder.');
+    },
+    relinkMedia: (versionId) =>
+      typeof versionId === 'string'
+        ? relinkMedia({ running, operations, mediaChecks, underWay }, versionId)
+        : refused('Choose a saved local song from the library.'),
+    getMissingLocalMedia: mediaReview.missing,
+    reviewMedia: (id) => (isReviewId(id) ? mediaReview.review(id) : { status: 'cancelled' }),
+    cancelMediaReview(id) {
+      if (isReviewId(id)) mediaReview.cancelReview(id);
+    },
+    readEmbeddedMetadata: (versionId, requestId) =>
+      shortString(versionId) && isUuid(requestId)
+        ? embeddedMetadata.read(versionId, requestId)
+        : { status: 'unsupported' },
+    cancelEmbeddedMetadata(requestId) {
+      if (isUuid(requestId)) embeddedMetadata.cancel(requestId);
+    },
   });
-  channels.serve(library.getLibraryFilenames, createLibraryFilenames(running));
-  channels.serve(library.getLibraryMediaEntries, () => libraryMediaEntries(running));
-  channels.serve(library.revealMedia, (versionId) => {
-    if (typeof versionId !== 'string') throw new Refusal('Song unavailable.');
-    return revealMedia(running, versionId);
-  });
-  channels.serve(library.removeLocalMedia, (input) => {
-    const selection = parseRemoval(input);
-    return selection ? removeLocalMedia(running, operations, selection) : refused('Choose a local file or folder.');
-  });
-  channels.serve(library.relinkMedia, (versionId) =>
-    typeof versionId === 'string'
-      ? relinkMedia({ running, operations, mediaChecks, underWay }, versionId)
-      : refused('Choose a saved local song from the library.'),
-  );
-  channels.serve(library.getMissingLocalMedia, mediaReview.missing);
-  channels.serve(library.reviewMedia, (id) =>
-    isReviewId(id) ? mediaReview.review(id) : { status: 'cancelled' as const },
-  );
-  channels.serve(library.cancelMediaReview, (id) => {
-    if (isReviewId(id)) mediaReview.cancelReview(id);
-  });
-  channels.serve(library.readEmbeddedMetadata, (versionId, requestId) =>
-    shortString(versionId) && isUuid(requestId)
-      ? embeddedMetadata.read(versionId, requestId)
-      : { status: 'unsupported' as const },
-  );
-  channels.serve(library.cancelEmbeddedMetadata, (requestId) => {
-    if (isUuid(requestId)) embeddedMetadata.cancel(requestId);
-  });
-}
-
-function serveImports(channels: WindowChannels, { importFiles, job }: LibraryImports): void {
-  channels.serve(library.importFiles, (kind = 'files') => {
-    if (kind !== 'files' && kind !== 'folder' && kind !== 'choose') throw new Refusal('Invalid import type.');
-    return importFiles(kind);
-  });
-  channels.serve(library.imports.status, () => job.snapshot());
-  channels.serve(library.imports.cancel, (jobId) => {
-    if (!isJobId(jobId)) throw new Refusal('Invalid import.');
-    return job.cancel(jobId);
-  });
-  channels.serve(library.imports.results, (jobId, offset, limit) => {
-    if (!isJobId(jobId) || typeof offset !== 'number' || typeof limit !== 'number') {
-      throw new Refusal('Invalid import results request.');
-    }
-    return job.page(jobId, offset, limit);
+  channels.answer('host', lyricPairs, {
+    cdg: {
+      status: () => lyricPairImport.status(),
+      start: () => lyricPairImport.choose(),
+      cancel: (id) => typeof id === 'string' && lyricPairImport.cancel(id),
+    },
+    chooseLyricBackdrop: () => lyricPairImport.chooseBackdrop(),
   });
 }
 
-function serveLyricPairs(channels: WindowChannels, pairs: LyricPairImport): void {
-  channels.serve(lyricPairs.cdg.status, () => pairs.status());
-  channels.serve(lyricPairs.cdg.start, () => pairs.choose());
-  channels.serve(lyricPairs.cdg.cancel, (id) => typeof id === 'string' && pairs.cancel(id));
-  channels.serve(lyricPairs.chooseLyricBackdrop, () => pairs.chooseBackdrop());
+function importAnswers({ importFiles, job }: LibraryImports): Pick<Answers<typeof library>, 'importFiles' | 'imports'> {
+  return {
+    importFiles(kind = 'files') {
+      if (kind !== 'files' && kind !== 'folder' && kind !== 'choose') throw new Refusal('Invalid import type.');
+      return importFiles(kind);
+    },
+    imports: {
+      status: () => job.snapshot(),
+      cancel(jobId) {
+        if (!isJobId(jobId)) throw new Refusal('Invalid import.');
+        return job.cancel(jobId);
+      },
+      results(jobId, offset, limit) {
+        if (!isJobId(jobId) || typeof offset !== 'number' || typeof limit !== 'number') {
+          throw new Refusal('Invalid import results request.');
+        }
+        return job.page(jobId, offset, limit);
+      },
+    },
+  };
 }
 
 function isJobId(id: unknown): id is string {

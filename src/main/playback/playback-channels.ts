@@ -14,24 +14,27 @@ export function servePlayback(
     trackAdjustments,
   }: Uses<'playbackTimeline' | 'trackAdjustments' | 'transportActions'>,
 ): void {
-  channels.serve(playback.playPause, () => transportActions.playPause(() => true));
-  channels.serve(playback.playSongNow, (versionId) =>
-    shortString(versionId)
-      ? transportActions.playSongNow(versionId)
-      : refused('The song is unavailable under the current show policy.'),
-  );
-  channels.serve(playback.restartTrack, transportActions.restart);
-  channels.serve(playback.getTimeline, playbackTimeline.snapshot);
-  channels.serve(adjustments.getTrackAdjustments, trackAdjustments.snapshot);
-  channels.serve(adjustments.applyTrackAdjustment, trackAdjustments.apply);
-  channels.serve(adjustments.saveTrackAdjustment, trackAdjustments.save);
-  channels.serve(adjustments.checkTrackAdjustment, trackAdjustments.check);
-  channels.serve(playback.seek, (input) => {
-    if (!isRecord(input)) return refused('Invalid playback position.');
-    const { generation, position } = input;
-    return playbackTimeline.seek({
-      generation: typeof generation === 'string' ? generation : '',
-      position: typeof position === 'number' ? position : Number.NaN,
-    });
+  channels.answer('host', adjustments, {
+    getTrackAdjustments: trackAdjustments.snapshot,
+    applyTrackAdjustment: trackAdjustments.apply,
+    saveTrackAdjustment: trackAdjustments.save,
+    checkTrackAdjustment: trackAdjustments.check,
+  });
+  channels.answer('host', playback, {
+    playPause: () => transportActions.playPause(() => true),
+    playSongNow: (versionId) =>
+      shortString(versionId)
+        ? transportActions.playSongNow(versionId)
+        : refused('The song is unavailable under the current show policy.'),
+    restartTrack: transportActions.restart,
+    getTimeline: playbackTimeline.snapshot,
+    seek: (input) => {
+      if (!isRecord(input)) return refused('Invalid playback position.');
+      const { generation, position } = input;
+      return playbackTimeline.seek({
+        generation: typeof generation === 'string' ? generation : '',
+        position: typeof position === 'number' ? position : Number.NaN,
+      });
+    },
   });
 }

@@ -5,20 +5,22 @@ import type { WindowChannels } from '../window-channels.ts';
 import type { KeyboardShortcuts } from './keyboard-shortcuts.ts';
 
 export function serveShortcuts(channels: WindowChannels, running: Running, shortcuts: KeyboardShortcuts): void {
-  channels.serve(channelsOfShortcuts.getShortcuts, () => ({
-    shortcuts: shortcuts.current,
-    path: shortcuts.path,
-    error: shortcuts.error,
-  }));
-  channels.serve(channelsOfShortcuts.saveShortcuts, running.saveShortcuts);
-  channels.serve(channelsOfShortcuts.editShortcutsFile, async () => {
-    try {
-      await running.desktop.programs.openFile(shortcuts.path);
-    } catch (error) {
-      running.reportFault(error);
-      throw new Refusal(
-        'Could not open keybindings.json in your default editor. Use Configuration Files to show it in the file manager.',
-      );
-    }
+  channels.answer('host', channelsOfShortcuts, {
+    getShortcuts: () => ({
+      shortcuts: shortcuts.current,
+      path: shortcuts.path,
+      error: shortcuts.error,
+    }),
+    saveShortcuts: running.saveShortcuts,
+    editShortcutsFile: async () => {
+      try {
+        await running.desktop.programs.openFile(shortcuts.path);
+      } catch (error) {
+        running.reportFault(error);
+        throw new Refusal(
+          'Could not open keybindings.json in your default editor. Use Configuration Files to show it in the file manager.',
+        );
+      }
+    },
   });
 }

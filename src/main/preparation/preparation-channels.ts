@@ -10,15 +10,17 @@ export function servePreparation(
   running: Running,
   { preparation }: Uses<'preparation'>,
 ): void {
-  channels.serve(channel.getComingSongs, () => preparation.coming);
-  channels.serve(channel.prepareSong, (versionId) => {
-    const version = typeof versionId === 'string' ? byId.find(running.state.versions, versionId) : undefined;
-    if (!version) return refused('Choose a recording.');
-    try {
-      const notice = preparation.prepare(version);
-      return notice === null ? { ok: true } : { ok: true, notice };
-    } catch (error) {
-      return failureAnswer(error, 'The song could not be prepared.', running.reportFault);
-    }
+  channels.answer('host', channel, {
+    getComingSongs: () => preparation.coming,
+    prepareSong: (versionId) => {
+      const version = typeof versionId === 'string' ? byId.find(running.state.versions, versionId) : undefined;
+      if (!version) return refused('Choose a recording.');
+      try {
+        const notice = preparation.prepare(version);
+        return notice === null ? { ok: true } : { ok: true, notice };
+      } catch (error) {
+        return failureAnswer(error, 'The song could not be prepared.', running.reportFault);
+      }
+    },
   });
 }

@@ -11,20 +11,22 @@ export function serveMediaTools(
   { mediaTools: { ytDlp, ffmpeg } }: Uses<'mediaTools'>,
 ): void {
   ytDlp.removeUnfinished();
-  channels.serve(mediaTools.mediaToolStatus, async (channel) => {
-    if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
-    const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);
-    return { ytDlpVersion: version, ytDlpReady: ready, ...tools };
-  });
-  channels.serve(mediaTools.prepareMediaDownloader, (channel) => {
-    if (running.shuttingDown || !isYtDlpChannel(channel)) throw new Refusal('Cannot prepare this yt-dlp build.');
-    return resultOf(ytDlp.prepare(channel), 'Could not prepare the verified yt-dlp build.', () =>
-      running.diagnostics.record('media-tool-prepare-failed'),
-    );
-  });
-  channels.serve(mediaTools.installFfmpeg, () => {
-    if (running.shuttingDown) throw new Refusal('Application is shutting down.');
-    return resultOf(ffmpeg.installMissing(), 'FFmpeg installation failed.', () => {});
+  channels.answer('host', mediaTools, {
+    mediaToolStatus: async (channel) => {
+      if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
+      const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);
+      return { ytDlpVersion: version, ytDlpReady: ready, ...tools };
+    },
+    prepareMediaDownloader: (channel) => {
+      if (running.shuttingDown || !isYtDlpChannel(channel)) throw new Refusal('Cannot prepare this yt-dlp build.');
+      return resultOf(ytDlp.prepare(channel), 'Could not prepare the verified yt-dlp build.', () =>
+        running.diagnostics.record('media-tool-prepare-failed'),
+      );
+    },
+    installFfmpeg: () => {
+      if (running.shuttingDown) throw new Refusal('Application is shutting down.');
+      return resultOf(ffmpeg.installMissing(), 'FFmpeg installation failed.', () => {});
+    },
   });
 }
 

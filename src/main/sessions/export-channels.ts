@@ -9,15 +9,17 @@ export function serveExports(
   { exports, underWay }: Uses<'exports' | 'underWay'>,
 ): void {
   const { history, playlists } = exports;
-  channels.serve(members.exportHistory, (filter) => history.start(filter));
-  channels.serve(members.historyExportStatus, () => history.status());
-  channels.serve(members.retryHistoryExportCleanup, () => history.retryCleanup());
-  channels.serve(members.exportPlaylist, (playlistId) => playlists.export(playlistId));
-  channels.serve(members.retryPlaylistExportCleanup, () => playlists.retryCleanup());
-  channels.serve(members.previewPlaylist, () => playlists.preview());
-  channels.serve(members.discardPlaylistPreview, (token) => playlists.discard(token));
-  channels.serve(members.applyPlaylist, (token, destination) => {
-    if (running.shuttingDown || underWay.has('restart', 'sessionChoice')) return { status: 'busy' };
-    return playlists.apply(token, destination);
+  channels.answer('host', members, {
+    exportHistory: (filter) => history.start(filter),
+    historyExportStatus: () => history.status(),
+    retryHistoryExportCleanup: () => history.retryCleanup(),
+    exportPlaylist: (playlistId) => playlists.export(playlistId),
+    retryPlaylistExportCleanup: () => playlists.retryCleanup(),
+    previewPlaylist: () => playlists.preview(),
+    discardPlaylistPreview: (token) => playlists.discard(token),
+    applyPlaylist: (token, destination) => {
+      if (running.shuttingDown || underWay.has('restart', 'sessionChoice')) return { status: 'busy' };
+      return playlists.apply(token, destination);
+    },
   });
 }

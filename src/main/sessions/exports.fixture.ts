@@ -1,17 +1,11 @@
-import type { RequestMember, Unparsed } from '../../bridges/members.ts';
 import type { FileDialogs, MessageBox } from '../../platform/dialogs.ts';
 import type { Desktop } from '../../platform/platform.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
-import type { WindowChannels } from '../window-channels.ts';
+import { type AnsweredQuestions, answeredQuestions } from '../window-channels.fixture.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 
 /** A real show and what its host window can ask for. */
-export interface HostTrial extends RunningTrial {
-  readonly channels: WindowChannels;
-  ask<Values extends readonly unknown[], Reply>(
-    member: RequestMember<Values, Reply>,
-    ...values: Unparsed<Values>
-  ): Promise<Reply>;
+export interface HostTrial extends RunningTrial, AnsweredQuestions {
   /** The file that the host chooses next; null: he gives up. */
   choose: (title: string) => string | null;
   /** The button that the host presses. */
@@ -20,7 +14,6 @@ export interface HostTrial extends RunningTrial {
 
 export function hostTrial(): HostTrial {
   const trial = runningTrial();
-  const handlers = new Map<string, (...values: readonly never[]) => unknown>();
   const answer: FileDialogs['saveAs'] = async (_window, { title }) => host.choose(title);
   const files = { saveAs: answer, openFile: answer } as Partial<FileDialogs> as FileDialogs;
   const showMessage: Desktop['showMessage'] = async (_window, box) => host.answer(box);
@@ -28,12 +21,7 @@ export function hostTrial(): HostTrial {
   trial.parts.entrance = { whenReady: async () => trial.running.hostWindow } as Partial<HostEntrance> as HostEntrance;
   const host: HostTrial = {
     ...trial,
-    channels: {
-      serve: ({ channel }, handler) => void handlers.set(channel, handler),
-      hearSingerDisplay() {},
-    },
-    ask: async <Reply>({ channel }: { readonly channel: string }, ...values: readonly unknown[]) =>
-      (await handlers.get(channel)?.(...(values as readonly never[]))) as Reply,
+    ...answeredQuestions(),
     choose: () => null,
     answer: ({ cancel }) => cancel,
   };

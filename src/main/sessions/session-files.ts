@@ -82,7 +82,9 @@ export function createSessionFiles(
 
 export function serveSessions(channels: WindowChannels, { sessionFiles }: Uses<'sessionFiles'>): void {
   const { backup, restore } = sessionFiles;
-  channels.serve(members.backupShow, () => backup.start());
-  channels.serve(members.retryBackupCleanup, () => backup.retryCleanup());
-  channels.serve(members.restoreShow, () => restore.start(null));
+  channels.answer('host', members, {
+    backupShow: () => backup.start(),
+    retryBackupCleanup: () => backup.retryCleanup(),
+    restoreShow: () => restore.start(null),
+  });
 }

@@ -21,20 +21,24 @@ export function serveShowReports(
     if (database === null || running.shuttingDown || !isAsked) throw new Refusal(refusal);
     return database;
   };
-  channels.serve(members.showReports.page, (period, page) => {
-    const reports = reportsOr('Show reports are unavailable.', DAYS.has(period) && isPage(page));
-    return reports.page(DAYS.get(period) ?? null, Number(page), Date.now());
-  });
-  channels.serve(members.showReports.tracks, (reportId, page) => {
-    const isId = typeof reportId === 'string' && /^[a-f\d-]{36}$/.test(reportId);
-    return reportsOr('Show details are unavailable.', isId && isPage(page)).details(String(reportId), Number(page));
-  });
-  channels.serve(members.showReports.finish, () => {
-    const reports = reportsOr('Show reports are unavailable.', true);
-    if (running.state.playback !== null) {
-      throw new Refusal('Stop the current track before ending the show report.');
-    }
-    reports.finish(Date.now());
+  channels.answer('host', members, {
+    showReports: {
+      page: (period, page) => {
+        const reports = reportsOr('Show reports are unavailable.', DAYS.has(period) && isPage(page));
+        return reports.page(DAYS.get(period) ?? null, Number(page), Date.now());
+      },
+      tracks: (reportId, page) => {
+        const isId = typeof reportId === 'string' && /^[a-f\d-]{36}$/.test(reportId);
+        return reportsOr('Show details are unavailable.', isId && isPage(page)).details(String(reportId), Number(page));
+      },
+      finish: () => {
+        const reports = reportsOr('Show reports are unavailable.', true);
+        if (running.state.playback !== null) {
+          throw new Refusal('Stop the current track before ending the show report.');
+        }
+        reports.finish(Date.now());
+      },
+    },
   });
 }
 

@@ -13,12 +13,14 @@ export function serveShow(
   deadline: AvailabilityDeadline,
   hostView: HostView,
 ): void {
-  channels.serve(show.getState, () => {
-    deadline.refresh();
-    return hostView(running.state);
-  });
-  channels.serve(show.command, async (value) => {
-    const command = validateCommand(value);
-    return command ? executeHostCommand(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
+  channels.answer('host', show, {
+    getState: () => {
+      deadline.refresh();
+      return hostView(running.state);
+    },
+    command: async (value) => {
+      const command = validateCommand(value);
+      return command ? executeHostCommand(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
+    },
   });
 }

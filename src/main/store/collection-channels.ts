@@ -7,26 +7,27 @@ import type { WindowChannels } from '../window-channels.ts';
 import { requestsOf } from './missing-songs.ts';
 
 export function serveCollections(channels: WindowChannels, running: Running): void {
-  channels.serve(collections.getCollections, () => running.store.collections.snapshot());
-  channels.serve(collections.mutateCollections, (action) => {
-    const { store, state } = running;
-    // A blacklisted song may stay in a playlist: the policy of the show alone decides.
-    store.collections.mutate(action, state.singers, visibleVersions(state));
-    return store.collections.snapshot();
-  });
-
-  channels.serve(collections.getMissingSongRequests, () => running.store.missingSongRequests());
-  channels.serve(collections.getMissingSongReviews, () => running.store.missingSongReviews());
-  channels.serve(collections.addMissingSongRequest, (value): AddedMissingSong => {
-    const song = normalizeMissingRequest(value);
-    if (!song) return { ok: false, error: 'Enter a singer and song title within the length limits.' };
-    addMissingSong(running, song);
-    return { ok: true };
-  });
-  channels.serve(collections.setMissingSongStatus, (id, expected, next) => {
-    const isChanged = running.store.setMissingSongStatus(id, expected, next);
-    if (isChanged) tellOfMissingSongs(running);
-    return isChanged;
+  channels.answer('host', collections, {
+    getCollections: () => running.store.collections.snapshot(),
+    mutateCollections: (action) => {
+      const { store, state } = running;
+      // A blacklisted song may stay in a playlist: the policy of the show alone decides.
+      store.collections.mutate(action, state.singers, visibleVersions(state));
+      return store.collections.snapshot();
+    },
+    getMissingSongRequests: () => running.store.missingSongRequests(),
+    getMissingSongReviews: () => running.store.missingSongReviews(),
+    addMissingSongRequest: (value): AddedMissingSong => {
+      const song = normalizeMissingRequest(value);
+      if (!song) return { ok: false, error: 'Enter a singer and song title within the length limits.' };
+      addMissingSong(running, song);
+      return { ok: true };
+    },
+    setMissingSongStatus: (id, expected, next) => {
+      const isChanged = running.store.setMissingSongStatus(id, expected, next);
+      if (isChanged) tellOfMissingSongs(running);
+      return isChanged;
+    },
   });
 }
 

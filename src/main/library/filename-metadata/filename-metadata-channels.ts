@@ -11,16 +11,18 @@ const MAX_ID_LENGTH = 200;
 
 export function serveFilenameMetadata(channels: WindowChannels, running: LibraryRunning): void {
   const metadata = new FilenameMetadata(running);
-  channels.serve(filenameMetadata.previewFilenameMetadata, (draft, start) => {
-    const from = start ?? 0;
-    if (typeof from !== 'number' || !Number.isSafeInteger(from) || from < 0) throw new Refusal('Invalid preview.');
-    if (draft === undefined || draft === null) return metadata.preview(running.settings, false, from);
-    const { metadataTemplates, metadataFormat } = isRecord(draft) ? draft : {};
-    return metadata.preview(applySettingsPatch(running.settings, { metadataTemplates, metadataFormat }), true, from);
-  });
-  channels.serve(filenameMetadata.applyFilenameMetadata, (selected) => {
-    if (running.shuttingDown) throw new Refusal('The application is closing.');
-    return metadata.apply(parseSelection(selected));
+  channels.answer('host', filenameMetadata, {
+    previewFilenameMetadata: (draft, start) => {
+      const from = start ?? 0;
+      if (typeof from !== 'number' || !Number.isSafeInteger(from) || from < 0) throw new Refusal('Invalid preview.');
+      if (draft === undefined || draft === null) return metadata.preview(running.settings, false, from);
+      const { metadataTemplates, metadataFormat } = isRecord(draft) ? draft : {};
+      return metadata.preview(applySettingsPatch(running.settings, { metadataTemplates, metadataFormat }), true, from);
+    },
+    applyFilenameMetadata: (selected) => {
+      if (running.shuttingDown) throw new Refusal('The application is closing.');
+      return metadata.apply(parseSelection(selected));
+    },
   });
 }
 

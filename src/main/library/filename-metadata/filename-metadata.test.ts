@@ -5,30 +5,22 @@ import {
   type FilenameMetadataProposal,
   filenameMetadata,
 } from '../../../bridges/filename-metadata.ts';
-import type { RequestMember } from '../../../bridges/members.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
 import { validState } from '../../../domain/show/valid-state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { type AnsweredQuestions, answeredQuestions } from '../../window-channels.fixture.ts';
 import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
 import { serveFilenameMetadata } from './filename-metadata-channels.ts';
 
 let trial: LibraryTrial;
-let handlers: Map<string, (...values: readonly unknown[]) => unknown>;
+let ask: AnsweredQuestions['ask'];
 beforeEach(() => {
   trial = libraryTrial();
-  handlers = new Map();
-  const serve = ({ channel }: { readonly channel: string }, handler: (...values: never[]) => unknown) =>
-    void handlers.set(channel, (...values) => handler(...(values as never[])));
-  serveFilenameMetadata({ serve, hearSingerDisplay() {} }, trial.running);
+  const questions = answeredQuestions();
+  ask = questions.ask;
+  serveFilenameMetadata(questions.channels, trial.running);
 });
 afterEach(() => trial.close());
-
-async function ask<Values extends readonly unknown[], Reply>(
-  member: RequestMember<Values, Reply>,
-  ...values: readonly unknown[]
-): Promise<Reply> {
-  return (await handlers.get(member.channel)?.(...values)) as Reply;
-}
 
 async function preview(draft: FilenameMetadataDraft | null): Promise<readonly FilenameMetadataProposal[]> {
   const found: FilenameMetadataProposal[] = [];

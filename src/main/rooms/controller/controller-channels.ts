@@ -3,11 +3,14 @@ import type { Uses } from '../../services.ts';
 import type { WindowChannels } from '../../window-channels.ts';
 
 export function serveRemoteController(channels: WindowChannels, { remoteController }: Uses<'remoteController'>): void {
-  const { remoteHostController } = channel;
-  channels.serve(remoteHostController.status, () => remoteController.status());
-  channels.serve(remoteHostController.setCredentials, (input) => remoteController.setCredentials(input));
-  channels.serve(remoteHostController.chooseFile, (kind) => remoteController.chooseFile(kind));
-  channels.serve(remoteHostController.start, (input) => remoteController.start(input));
-  channels.serve(remoteHostController.stop, () => remoteController.stop());
-  channels.serve(remoteHostController.open, () => remoteController.openPage());
+  channels.answer('host', channel, {
+    remoteHostController: {
+      status: () => remoteController.status(),
+      setCredentials: (input) => remoteController.setCredentials(input),
+      chooseFile: (kind) => remoteController.chooseFile(kind),
+      start: (input) => remoteController.start(input),
+      stop: () => remoteController.stop(),
+      open: () => remoteController.openPage(),
+    },
+  });
 }

@@ -4,15 +4,18 @@ import type { Uses } from '../../services.ts';
 import type { WindowChannels } from '../../window-channels.ts';
 
 export function serveLanRoom(channels: WindowChannels, running: Running, { lanRoom }: Uses<'lanRoom'>): void {
-  const { remote } = channel;
-  channels.serve(remote.status, () => lanRoom.status());
-  channels.serve(remote.chooseCertificate, () => lanRoom.select('certificate'));
-  channels.serve(remote.choosePrivateKey, () => lanRoom.select('privateKey'));
-  channels.serve(remote.openLan, (settings) => lanRoom.open(settings));
-  channels.serve(remote.closeRoom, () => lanRoom.close());
-  channels.serve(remote.createInvitation, (seconds) => lanRoom.createInvitation(seconds));
-  channels.serve(remote.copyInvitation, () => running.desktop.clipboard.writeText(lanRoom.invitationLink()));
-  channels.serve(remote.revokeInvitations, () => lanRoom.revokeInvitations());
-  channels.serve(remote.revokeGuest, (singerId) => lanRoom.revokeGuest(singerId));
+  channels.answer('host', channel, {
+    remote: {
+      status: () => lanRoom.status(),
+      chooseCertificate: () => lanRoom.select('certificate'),
+      choosePrivateKey: () => lanRoom.select('privateKey'),
+      openLan: (settings) => lanRoom.open(settings),
+      closeRoom: () => lanRoom.close(),
+      createInvitation: (seconds) => lanRoom.createInvitation(seconds),
+      copyInvitation: () => running.desktop.clipboard.writeText(lanRoom.invitationLink()),
+      revokeInvitations: () => lanRoom.revokeInvitations(),
+      revokeGuest: (singerId) => lanRoom.revokeGuest(singerId),
+    },
+  });
   lanRoom.watch();
 }

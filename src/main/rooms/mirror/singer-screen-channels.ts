@@ -5,9 +5,15 @@ import type { Uses } from '../../services.ts';
 import type { WindowChannels } from '../../window-channels.ts';
 
 export function serveSingerScreens(channels: WindowChannels, { singerScreens }: Uses<'singerScreens'>): void {
-  channels.serve(singerPreview.getSingerPreview, singerScreens.previewFrame);
-  channels.serve(mirror.singerScreens.status, singerScreens.status);
-  channels.serve(mirror.singerScreens.retry, singerScreens.retry);
-  channels.serve(mirror.singerScreens.copyUrl, singerScreens.copyUrl);
+  channels.answer('host', singerPreview, {
+    getSingerPreview: singerScreens.previewFrame,
+  });
+  channels.answer('host', mirror, {
+    singerScreens: {
+      status: singerScreens.status,
+      retry: singerScreens.retry,
+      copyUrl: singerScreens.copyUrl,
+    },
+  });
   channels.hearSingerDisplay(displayBridge.pictureResult, singerScreens.hearPicture);
 }

@@ -6,7 +6,8 @@ export function serveLocalShowPresence(
   channels: WindowChannels,
   { localShowPresence, documentation }: Uses<'documentation' | 'localShowPresence'>,
 ): void {
-  channels.serve(members.localShowPresence.get, localShowPresence.consent);
-  channels.serve(members.localShowPresence.set, localShowPresence.setConsent);
-  channels.serve(members.showAnalyticsDocumentation, () => documentation.open('internet-sessions/analytics'));
+  channels.answer('host', members, {
+    localShowPresence: { get: localShowPresence.consent, set: localShowPresence.setConsent },
+    showAnalyticsDocumentation: () => documentation.open('internet-sessions/analytics'),
+  });
 }

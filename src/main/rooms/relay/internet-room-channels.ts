@@ -28,30 +28,33 @@ export function serveInternetRoom(
   dispatch: DispatchMenuAction,
 ): void {
   const { internetRoom } = services;
-  const { internetSessions } = channel;
   const availableClient = () => {
     if (running.shuttingDown || !internetRoom.client) throw new Refusal('Internet sessions are unavailable.');
     return internetRoom.client;
   };
 
-  channels.serve(internetSessions.status, () => internetRoom.client?.status() ?? UNAVAILABLE);
-  channels.serve(internetSessions.start, internetRoom.start);
-  channels.serve(internetSessions.toggle, internetRoom.toggle);
-  channels.serve(internetSessions.stop, internetRoom.stop);
-  channels.serve(internetSessions.chooseConnectionFile, () => chooseConnectionFile(running, services));
-  channels.serve(internetSessions.copyLink, () => internetRoom.client?.copyLink());
-  channels.serve(internetSessions.openShareLink, () => internetRoom.runMenuAction('openLink'));
-  channels.serve(internetSessions.openShareMenu, async (source) => {
-    if (source !== 'mouse' && source !== 'keyboard') throw new Refusal('Invalid Dada Rorav menu source.');
-    const context = internetRoom.menuContext();
-    if (!running.hostWindow || !context.shareable || !context.showQr) return;
-    await running.desktop.popUpMenu(running.hostWindow, liveQueueMenu(context, dispatch, 'qr'));
+  channels.answer('host', channel, {
+    internetSessions: {
+      status: () => internetRoom.client?.status() ?? UNAVAILABLE,
+      start: internetRoom.start,
+      toggle: internetRoom.toggle,
+      stop: internetRoom.stop,
+      chooseConnectionFile: () => chooseConnectionFile(running, services),
+      copyLink: () => internetRoom.client?.copyLink(),
+      openShareLink: () => internetRoom.runMenuAction('openLink'),
+      openShareMenu: async (source) => {
+        if (source !== 'mouse' && source !== 'keyboard') throw new Refusal('Invalid Dada Rorav menu source.');
+        const context = internetRoom.menuContext();
+        if (!running.hostWindow || !context.shareable || !context.showQr) return;
+        await running.desktop.popUpMenu(running.hostWindow, liveQueueMenu(context, dispatch, 'qr'));
+      },
+      revokeGuest: (singerId) => {
+        if (!isSinger(singerId)) throw new Refusal('Choose a singer.');
+        internetRoom.client?.revokeGuest(singerId);
+      },
+      startScreen: () => availableClient().startScreen(),
+      stopScreen: () => internetRoom.client?.stopScreen(),
+      copyScreenLink: () => availableClient().copyScreenLink(),
+    },
   });
-  channels.serve(internetSessions.revokeGuest, (singerId) => {
-    if (!isSinger(singerId)) throw new Refusal('Choose a singer.');
-    internetRoom.client?.revokeGuest(singerId);
-  });
-  channels.serve(internetSessions.startScreen, () => availableClient().startScreen());
-  channels.serve(internetSessions.stopScreen, () => internetRoom.client?.stopScreen());
-  channels.serve(internetSessions.copyScreenLink, () => availableClient().copyScreenLink());
 }

@@ -76,8 +76,9 @@ test('a song that was paused and sought in stands once in its report, and in the
   expect(await refused).toEqual({ status: 'already-exists' });
   expect(statSync(table).mtimeMs).toBe(mtimeMs);
 
-  const open = exportAll();
+  // The page goes while it waits for its answer.
+  const open = exportAll().catch(() => {});
   await find(host, 'Export', 'button');
   expect(await quit()).toBe(0);
-  await open.catch(() => {});
+  await open;
 });

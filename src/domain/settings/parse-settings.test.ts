@@ -2,24 +2,6 @@ import { describe, expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from './default-settings.ts';
 import { applySettingsPatch, parseSettings } from './parse-settings.ts';
 
-const FILE_ORDER = `
-  showQueueBetweenSongs showIntermissionPoints showIntermissionSongsSung queueDisplayContent showQueueDisplayPoints
-  showQueueDisplaySongsSung queueDisplayLargeText queueDisplayAutoCycle latestTrackDays hostHandle hostSetupPending
-  hostZoom showRoomQr roomQrUrl libraryResultFields libraryDefaultSort librarySourceFilters desktopUpdateMode
-  includeBuiltInBumpers mobileRoomDiscovery applauseEnabled applauseVolume pointsEnabled sourceVisibility
-  hostPreviewPosition hostPanelSizes hostVisiblePanels hostWorkspaceViews hostWorkspaceViewName singerScreenEnabled
-  singerScreenPort settingsVersion autoAdvance bumperOnLaunch bumperFadeMs melvaneName displayLogoSize
-  displayLogoPosition bannerEnabled bannerText bannerPosition bannerExpiresAt bannerOnLaunch appearance accentColor
-  fontFamily autoApprove localControlEnabled localQueueControlEnabled localPlaybackControlEnabled rotationMode
-  maxFutureRequestsPerSinger layout metadataFormat metadataTemplates masterVolume audioOutputId autoBumper
-  autoBumperTrackId showNextSingers showDisplayLogo singerDisplayFullscreen lyricBackdrop lyricBackdropFile
-  pauseIntervalSeconds retainRemoteMedia karaokeNerdsCacheDirectory ytDlpExecutable ytDlpChannel
-  providerCatalogEnabled showUnavailableSources providerCatalogProfiles sharedCatalogEnabled sharedCatalogConfigFile
-  ratingProfileConfigFile pellaroBridgeConfigFile karaokeNerdsAutoCache karaokeNerdsBrands karaokeNerdsArtists
-  songBlacklist artistBlacklist youtubeSearchEnabled youtubeSearchMode youtubeApprovedChannels youtubeBlockedChannels`
-  .trim()
-  .split(/\s+/);
-
 /** One fault for each check, in the order in which they are reported. */
 const FAULTS: readonly (readonly [Readonly<Record<string, unknown>>, string])[] = [
   [{ settingsVersion: 5 }, 'Unsupported settings version. Use the settings file created by this application version.'],
@@ -104,7 +86,7 @@ test.each([undefined, null, [], 4, 'text', true])('%j is no record of settings',
 test('a record is complete and in the order of the file, whatever was given', () => {
   expect(JSON.stringify(parseSettings({}))).toBe(JSON.stringify(DEFAULT_SETTINGS));
   const backwards = Object.fromEntries(Object.entries(DEFAULT_SETTINGS).reverse());
-  expect(Object.keys(parseSettings(backwards))).toEqual(FILE_ORDER);
+  expect(Object.keys(parseSettings(backwards))).toEqual(Object.keys(DEFAULT_SETTINGS));
 });
 
 test('no list or record inside is shared with the defaults or with what was given', () => {

@@ -36,7 +36,7 @@ export class LibraryOperations {
   }
 }
 
-export const CANCELLED: LibraryFileResult = { ok: true, cancelled: true };
+export const GIVEN_UP: LibraryFileResult = { ok: true, cancelled: true };
 
 export function refused(error: string): LibraryFileResult {
   return { ok: false, error };

@@ -148,7 +148,7 @@ test.each([1, 4, 6, 9])('a database of version %i keeps every row, and a backup 
   expect(rowsOf(filename)).toEqual(expect.arrayContaining(before));
   const [backup = '', ...others] = backups();
   expect(others).toEqual([]);
-  expect(backup).toMatch(new RegExp(`^show-v${version}-before-v11-[\\da-f-]{36}\\.sqlite$`));
+  expect(backup).toMatch(new RegExp(`^show-v${version}-before-v${SHOW_SCHEMA_VERSION}-[\\da-f-]{36}\\.sqlite$`));
   expect(rowsOf(join(folder.path, 'show-upgrade-backups', backup))).toEqual(before);
 
   expect(store.songSeenBefore({ artist: 'Ida Quill', title: 'Sung Earlier' })).toBe(true);

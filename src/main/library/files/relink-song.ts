@@ -11,7 +11,7 @@ import type { MediaChecks } from '../../media/media-checks.ts';
 import { mediaIdentityMatches } from '../../media/verified-media-file.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
 import type { UnderWay } from '../../under-way.ts';
-import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
+import { GIVEN_UP, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { localSong } from '../local-song.ts';
 
@@ -68,7 +68,7 @@ async function relink(running: LibraryRunning, mediaChecks: MediaChecks, relink:
     startAt: null,
     filters: [{ name: 'MP4 video', extensions: ['mp4'] }],
   });
-  if (path === null) return CANCELLED;
+  if (path === null) return GIVEN_UP;
   if (!isAbsolute(path) || extname(path).toLowerCase() !== '.mp4') return refused('Choose an MP4 video file.');
   if (!relink.isCurrent()) {
     return refused('The show or playback changed. Stop this song and try relinking again.');
@@ -97,7 +97,7 @@ async function linkTo(
       return refused('This file is already in the library. Choose the original, or use the existing version.');
     }
     const answer = await running.desktop.showMessage(window, confirmation(basename(path), song.title));
-    if (answer !== 0) return CANCELLED;
+    if (answer !== 0) return GIVEN_UP;
   }
   if (!(await mediaIdentityMatches(path, identity)) || !isCurrent() || signal.aborted) {
     return refused('The song or selected file changed while relinking. Try again after it stops or finishes syncing.');

@@ -4,7 +4,7 @@ import type { MessageBox } from '../../../platform/dialogs.ts';
 import type { AppWindow } from '../../../platform/platform.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { HOST } from '../../show/apply-commands.ts';
-import { CANCELLED, type LibraryOperations, refused } from '../library-operations.ts';
+import { GIVEN_UP, type LibraryOperations, refused } from '../library-operations.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { localSong } from '../local-song.ts';
 import { isInside } from './is-inside.ts';
@@ -47,7 +47,7 @@ async function remove(
       button: 'Choose',
       startAt: null,
     });
-    if (folder === null) return CANCELLED;
+    if (folder === null) return GIVEN_UP;
   } else if (selection.kind === 'parent') {
     folder = folderOf(running, selection.id);
     if (folder === null) return refused('This song has no saved source folder.');
@@ -64,7 +64,7 @@ async function remove(
 
   const title = localSong(running.state, songs[0]?.id ?? '')?.title ?? '';
   const answer = await desktop.showMessage(window, confirmation(songs.length, folder, title));
-  if (answer !== 0) return CANCELLED;
+  if (answer !== 0) return GIVEN_UP;
   if (!isCurrent()) return changed;
 
   const planned = plan();

@@ -1,12 +1,14 @@
 const PRESSED = 'button, summary, a[href]';
+/** A slider moves by other keys. */
+const TAKES_SPACE = `${PRESSED}, input:not([type=range]), select, textarea`;
 
 /** What is only pressed, and needs no focus for it. */
 export const isPressed = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(PRESSED) !== null;
 
 /**
- * A button that is pressed with the mouse leaves the focus where it was: the next key is meant for the show or for the
- * list that was worked with, not for the same button again.
+ * A button that is pressed with the mouse doesn't get the focus: the next key is meant for the show or for the list that
+ * was worked with. A field or button that has it gives it up, and keeps it only within its own dialog or popup.
  */
 export function keepFocusFromMouse(): void {
   let byMouse = false;
@@ -14,6 +16,10 @@ export function keepFocusFromMouse(): void {
     byMouse = pointerType === 'mouse';
   });
   addEventListener('mousedown', (event) => {
-    if (byMouse && isPressed(event.target)) event.preventDefault();
+    if (!byMouse || !isPressed(event.target)) return;
+    event.preventDefault();
+    const { activeElement: focused } = document;
+    const isWithin = event.target instanceof Node && focused?.closest('dialog, [popover]')?.contains(event.target);
+    if (focused instanceof HTMLElement && focused.matches(TAKES_SPACE) && !isWithin) focused.blur();
   });
 }

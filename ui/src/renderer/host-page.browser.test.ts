@@ -67,7 +67,6 @@ test('Ctrl+F brings back what was hidden, and what is typed next is searched', a
   expect(await arrangement()).toMatch(/^ttt smm/);
 
   const field = () => page.$eval('input[type=search]', (input) => [input.value, input === document.activeElement]);
-  // The button leaves the focus in the field, for the guest who is there.
   for (const [elsewhere, song] of [
     ['main h2', 'window'],
     ['[aria-label="Play/Pause"]', 'kettle'],
@@ -97,7 +96,7 @@ test('the set-up takes letters again after a dialog above it was closed', async 
   await page.waitForSelector('[placeholder="your-brand"][aria-invalid=true]:focus');
 });
 
-test('a press with the mouse leaves the focus where it was', async () => {
+test('after a press with the mouse Space is meant for the show, and a list keeps the focus', async () => {
   const { page, load } = host;
   await load(START);
   const status = () => page.$eval('header [role=status]', (line) => line.textContent?.split(' ')[0]);
@@ -109,6 +108,23 @@ test('a press with the mouse leaves the focus where it was', async () => {
   await page.click('[aria-label="Global Volume"]');
   await page.keyboard.press('Space');
   await expect.poll(status).toBe('On');
+  await page.click('input[type=search]');
+  await page.click('nav ::-p-text(Playlists)');
+  await page.keyboard.press('Space');
+  await expect.poll(status).toBe('Paused');
+  const popup = '[aria-label^="Key and Tempo"]';
+  for (const [openBy, closeBy, then] of [
+    ['mouse', '[aria-label="Close Key and Tempo"]', 'On'],
+    ['keyboard', '[aria-label="Close Key and Tempo"]', 'Paused'],
+    ['keyboard', popup, 'On'],
+  ] as const) {
+    if (openBy === 'mouse') await page.click(popup);
+    else await (await page.$(popup))?.press('Enter');
+    await page.waitForSelector('[aria-label="Close Key and Tempo"]:focus');
+    await page.click(closeBy);
+    await page.keyboard.press('Space');
+    await expect.poll(status).toBe(then);
+  }
 });
 
 test('a song is skipped only after a yes, and Enter alone means no', async () => {

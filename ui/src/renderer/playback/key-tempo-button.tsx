@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { AdjustmentState, TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
 import type { AdjustmentKind } from '../../../../src/shared/track-adjustments.ts';
@@ -24,18 +24,10 @@ export function KeyTempoButton() {
   const layers = usePopoverLayers(isOpen);
   const { key, tempo } = adjustments;
 
-  const close = () => {
-    popup.current?.hidePopover();
-    trigger.current?.focus();
-  };
+  /** The focus goes back to where it was. */
+  const close = () => popup.current?.hidePopover();
   // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the song for which it was opened.
-  useEffect(() => {
-    const { current } = popup;
-    if (!current?.matches(':popover-open')) return;
-    const hadFocus = current.contains(document.activeElement);
-    current.hidePopover();
-    if (hadFocus) trigger.current?.focus();
-  }, [generation]);
+  useEffect(close, [generation]);
   useLayoutEffect(() => {
     if (!isOpen || !trigger.current || !popup.current) return;
     return keepPopoverPlaced(trigger.current, popup.current, { width: 360, align: 'end', preferAbove: true });
@@ -46,6 +38,13 @@ export function KeyTempoButton() {
     event.preventDefault();
     if (layers.active) layers.hide(layers.active.kind === 'menu');
     else close();
+  };
+  const press = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
+    close();
+    if (detail === 0) return;
+    // With the mouse: the next key is meant for the show.
+    currentTarget.blur();
+    trigger.current?.blur();
   };
   const spoken =
     generation === null ? 'no song loaded' : `${spokenAdjustment('key', key)}, ${spokenAdjustment('tempo', tempo)}`;
@@ -96,7 +95,7 @@ export function KeyTempoButton() {
                 content={songText(adjustments) || 'No current performance.'}
                 layers={layers}
               />
-              <IconButton ref={closeButton} icon="close" label="Close Key and Tempo" tip="" onClick={close} />
+              <IconButton ref={closeButton} icon="close" label="Close Key and Tempo" tip="" onClick={press} />
             </header>
             {(['key', 'tempo'] as const).map((kind) => (
               <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />

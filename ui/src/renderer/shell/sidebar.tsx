@@ -27,15 +27,8 @@ function LibrarySearch() {
   const text = useHostState((current) => current.searchText);
   const focusWanted = useHostState((current) => current.searchFocusWanted);
   const field = useRef<HTMLInputElement>(null);
-  /** A click on a button leaves the focus here, but the next guest may come after it. */
-  const isLeft = useRef(true);
-  useEffect(() => {
-    const notice = ({ target }: MouseEvent) => {
-      isLeft.current = target !== field.current;
-    };
-    document.addEventListener('mousedown', notice);
-    return () => document.removeEventListener('mousedown', notice);
-  }, []);
+  /** Somebody has typed or clicked in it since it got the focus. */
+  const isUsed = useRef(false);
   useEffect(() => {
     if (!focusWanted) return;
     // What is typed next replaces the song looked for before.
@@ -52,13 +45,17 @@ function LibrarySearch() {
         placeholder="Search songs"
         value={text}
         onMouseDown={(event) => {
-          if (event.button !== 0 || (event.currentTarget.matches(':focus') && !isLeft.current)) return;
+          if (event.button !== 0 || isUsed.current) return;
+          isUsed.current = true;
           // The next guest has another song. The browser would put the cursor into the old words.
           event.preventDefault();
           event.currentTarget.select();
         }}
+        onBlur={() => {
+          isUsed.current = false;
+        }}
         onChange={(event) => {
-          isLeft.current = false;
+          isUsed.current = true;
           searchFor(host, event.target.value);
         }}
         onKeyDown={(event) => {

@@ -5,7 +5,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
-import { readWarning } from './hands.ts';
+import { click, readWarning } from './hands.ts';
 import { prepareNight, songFile } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -96,6 +96,24 @@ test('a song survives the death of the application, of the singer display, and t
   await expect.poll(() => isPaused(reopened), patiently).toBe(false);
   const { bounds } = await desktop.send('Browser.getWindowForTarget');
   expect(bounds).toMatchObject({ left: 0, windowState: 'normal' });
+  expect(await app.quit()).toBe(0);
+});
+
+test('Pause and Stop silence the room at once while the main process hangs, and count afterwards', async () => {
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
+  const { app, display } = await startNight();
+  for (const [button, status] of [
+    ['Play/Pause', 'paused'],
+    ['Stop', undefined],
+  ] as const) {
+    await playPause(app.host);
+    await expect.poll(() => isPaused(display), patiently).toBe(false);
+    process.kill(app.processId, 'SIGSTOP');
+    await click(app.host, button, 'button');
+    await expect.poll(() => isPaused(display), patiently).toBe(true);
+    process.kill(app.processId, 'SIGCONT');
+    await expect.poll(() => statusOf(app.host), patiently).toBe(status);
+  }
   expect(await app.quit()).toBe(0);
 });
 

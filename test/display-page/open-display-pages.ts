@@ -16,6 +16,8 @@ export interface DisplayPage {
   readonly page: Page;
   show(state: DisplayState): Promise<void>;
   seek(request: DisplaySeekRequest): Promise<void>;
+  /** As the host window does it. */
+  silence(isSilent: boolean): Promise<void>;
   recoverOutput(recovery: OutputRecovery): Promise<void>;
   /** What the page has reported of its songs. */
   events(): Promise<readonly DisplayEvent[]>;
@@ -98,6 +100,8 @@ export async function openDisplayPages(songs: string): Promise<DisplayPages> {
         page,
         show: push('subscribe'),
         seek: push('onSeek'),
+        silence: (isSilent) =>
+          page.evaluate((value) => new BroadcastChannel('room-silence').postMessage(value), isSilent),
         recoverOutput: push('onOutputRecovery'),
         events: async () =>
           (await sent()).flatMap(([name, event]) => (name === 'event' ? [event as DisplayEvent] : [])),

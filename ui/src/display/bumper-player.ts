@@ -22,6 +22,8 @@ export interface BumperPlayer {
   /** Each command is answered once, in the order in which they came. */
   handle(command: BumperCommand): void;
   setVolume(volume: number): void;
+  /** The host pressed Stop, or it was refused. */
+  silence(isSilent: boolean): void;
   /** The outputs changed: nothing is heard until the next start. */
   muteForOutputChange(): void;
 }
@@ -120,6 +122,9 @@ export function createBumperPlayer(
       if (!track) return;
       track.volume = volume;
       hear(track, track.fraction);
+    },
+    silence(isSilent) {
+      if (track) track.audio.muted = isSilent;
     },
     muteForOutputChange() {
       const generation = mute();

@@ -5,6 +5,7 @@ import '../window-bridges.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
 import { pageOfKey } from '../components/queue-pages.ts';
+import { hearRoomSilence } from '../components/room-silence.ts';
 import { createApplauseMixer } from './applause-mixer.ts';
 import { APPLAUSE_RECORDINGS } from './applause-recordings.ts';
 import { createBumperPlayer } from './bumper-player.ts';
@@ -64,6 +65,10 @@ qmrDisplay.onPicture(async (request) => qmrDisplay.pictureResult(await picturePa
 qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
+hearRoomSilence((isSilent) => {
+  player.silence(isSilent);
+  bumper.silence(isSilent);
+});
 navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);
 // On Linux the browser notices that an output is gone only when somebody asks for the list.
 setInterval(() => navigator.mediaDevices.enumerateDevices(), LIST_DEVICES_EVERY_MS);

@@ -80,6 +80,11 @@ test('each command for music is answered once and in order, and the last one cou
       { id: '7', ok: true },
     ]);
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
+
+  await display.silence(true);
+  await expect.poll(() => sound.loudness('room'), patiently).toBe(0);
+  await display.silence(false);
+  await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 });
 
 test('with the outputs all music and applause ends, and applause finds another one', async () => {

@@ -140,6 +140,14 @@ test('only the newest wish counts, however fast they come', async () => {
   expect(await reports('error')).toEqual([]);
 });
 
+test('a song that the host window silences goes on when the main process refuses to stop it', async () => {
+  await play({});
+  await display.silence(true);
+  await expect.poll(videos, patiently).toMatchObject([{ paused: true, muted: true }]);
+  await display.silence(false);
+  await expect.poll(videos, patiently).toMatchObject([{ paused: false, muted: false }]);
+});
+
 test('the player goes where the host wants it, and nowhere for a song that is over', async () => {
   await play({});
   await expect.poll(() => reports('timeline'), patiently).not.toHaveLength(0);

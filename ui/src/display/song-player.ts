@@ -27,6 +27,8 @@ export interface SongPlayer {
   applyPlayback(playback: DisplayPlayback | null, adjustment: TempoCommand | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
+  /** The host pressed Pause or Stop, of which the next state tells; false: there will be none, it was refused. */
+  silence(isSilent: boolean): void;
   /** Silences the song until the host resumes it. The message is one sentence for the host. */
   reportOutputError(message: string): void;
 }
@@ -192,6 +194,13 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!outputBlocked || generation !== playback?.generation || revision !== outputErrorRevision) return;
       outputBlocked = false;
       recoveryArmed = true;
+    },
+
+    silence(isSilent) {
+      if (!video || playback?.status !== 'playing' || outputBlocked) return;
+      applySequence += 1;
+      if (isSilent) router.invalidate(video);
+      else void start(video, playback);
     },
 
     reportOutputError,

@@ -10,6 +10,12 @@ import { isSongAllowed, orderedQueue, stagedRequest } from '../show/queue.ts';
 export const playingRequest = ({ show }: HostState): QueueRequest | null =>
   (show?.playback && byId.find(show.requests, show.playback.requestId)) || null;
 
+export const isSounding = ({ show }: Pick<HostState, 'show'>): boolean => show?.playback?.status === 'playing';
+
+/** Pause and Stop: they work whatever else the window waits for. */
+export const silencesRoom = (state: Pick<HostState, 'show'>, action: string): boolean =>
+  action === 'stop' || (action === 'playPause' && isSounding(state));
+
 /** What is next may not be played under the policy that counts now. */
 export const isStagedBlocked = (state: HostState): boolean => {
   const staged = stagedRequest(state);
@@ -30,7 +36,7 @@ const isAnyoneReady = derived(
 );
 
 export const canPlay = (state: HostState): boolean => {
-  if (isBusy(state) || state.playPauseRunning) return false;
+  if (state.playPauseRunning || (isBusy(state) && !isSounding(state))) return false;
   if (playingRequest(state)) return true;
   return (
     !isStagedBlocked(state) && pauseSecondsLeft(state) === 0 && (stagedRequest(state) !== null || isAnyoneReady(state))

@@ -1,6 +1,7 @@
-import { failureText, refusalNotice } from '../host/action-runner.ts';
+import { silenceRoom } from '../../components/room-silence.ts';
+import { type ActionReply, failureText, refusalNotice } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
-import { isStagedBlocked, playingRequest } from './can-play.ts';
+import { isSounding, isStagedBlocked, playingRequest } from './can-play.ts';
 
 export const STAGED_BLOCKED =
   'The next song is unavailable under the current policy. Change the queue or policy before starting.';
@@ -14,12 +15,29 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
   }
   state.change({ playPauseRunning: true });
   try {
-    const reply = await bridge.playPause();
+    const reply = await (isSounding(state.current) ? silenced(bridge.playPause) : bridge.playPause());
     if (!reply.ok) notices.show(...refusalNotice(reply));
   } catch (error) {
     notices.show(failureText(error), 'error');
   } finally {
     state.change({ playPauseRunning: false });
+  }
+}
+
+export async function stopPlayback({ bridge, runAction }: Host): Promise<void> {
+  await runAction(() => silenced(() => bridge.command({ type: 'stop' })), null);
+}
+
+/** The room is silent from here on, unless the main process refuses. */
+async function silenced(ask: () => Promise<ActionReply>): Promise<ActionReply> {
+  silenceRoom(true);
+  let isDone = false;
+  try {
+    const reply = await ask();
+    isDone = reply.ok;
+    return reply;
+  } finally {
+    if (!isDone) silenceRoom(false);
   }
 }
 

@@ -9,7 +9,14 @@ import { turnStatus } from '../show/turn-status.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
 import { KeyTempoButton } from './key-tempo-button.tsx';
-import { applaud, restartTrack, STAGED_BLOCKED, skipCurrent, togglePlayback } from './playback-actions.ts';
+import {
+  applaud,
+  restartTrack,
+  STAGED_BLOCKED,
+  skipCurrent,
+  stopPlayback,
+  togglePlayback,
+} from './playback-actions.ts';
 import { PositionBar } from './position-bar.tsx';
 import { SteadySlider } from './steady-slider.tsx';
 import { createFollowedTrack, type FollowedTrack } from './track-position.ts';
@@ -106,13 +113,7 @@ function Buttons() {
         isOff={!playable}
         onPress={() => togglePlayback(host)}
       />
-      <TransportButton
-        icon="stop"
-        label="Stop"
-        action="stop"
-        isOff={!loaded}
-        onPress={() => host.sendCommand({ type: 'stop' }, null)}
-      />
+      <TransportButton icon="stop" label="Stop" action="stop" isOff={!loaded} onPress={() => stopPlayback(host)} />
       <TransportButton
         icon="skip"
         label="Skip"

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { playback } from '../../../../src/bridges/playback.ts';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
+import { smallShow } from '../../../../test/host-page/small-show.ts';
 import type { OpenDialogs } from '../host/dialogs.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { performAppAction } from './app-actions.ts';
@@ -25,9 +26,10 @@ function startWatched() {
   return { host, calls };
 }
 
-test.each<[string, { busy?: boolean; dialogs?: OpenDialogs }, readonly string[]]>([
+test.each<[string, { busy?: boolean; playing?: boolean; dialogs?: OpenDialogs }, readonly string[]]>([
   ['playPause', {}, ['playPause']],
   ['playPause', { busy: true }, []],
+  ['playPause', { busy: true, playing: true }, ['playPause']],
   ['playPause', { dialogs: PREFERENCES }, []],
   ['stop', { busy: true }, ['stop']],
   ['stop', { dialogs: PREFERENCES }, ['stop']],
@@ -40,9 +42,9 @@ test.each<[string, { busy?: boolean; dialogs?: OpenDialogs }, readonly string[]]
   ['layoutRotation', { busy: true }, ['refreshMenu']],
   ['removeRequest', {}, []],
   ['constructor', {}, []],
-])('%s with %j does %j', async (action, { busy = false, dialogs = {} }, expected) => {
+])('%s with %j does %j', async (action, { busy = false, playing = false, dialogs = {} }, expected) => {
   const { host, calls } = startWatched();
-  host.state.change({ actionsRunning: busy ? 1 : 0, dialogs });
+  host.state.change({ actionsRunning: busy ? 1 : 0, show: playing ? smallShow() : null, dialogs });
   performAppAction(host, action);
   await vi.waitFor(() => expect(host.state.current.actionsRunning).toBe(busy ? 1 : 0));
   expect(calls).toEqual(expected);

@@ -7,7 +7,8 @@ import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
 import type { Host } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { importSongs } from '../library/library-files.ts';
-import { restartTrack, seekBy, skipCurrent, togglePlayback } from '../playback/playback-actions.ts';
+import { silencesRoom } from '../playback/can-play.ts';
+import { restartTrack, seekBy, skipCurrent, stopPlayback, togglePlayback } from '../playback/playback-actions.ts';
 import { toggleLiveQueue } from '../rooms/toggle-live-queue.ts';
 import { backUpShow, restoreShowBackup } from '../sessions/show-backup.ts';
 import { selectedRequest } from '../show/queue.ts';
@@ -25,7 +26,7 @@ const freeActions = {
   layoutStandard: (host) => applyBuiltInLayout(host, 'standard'),
   layoutRotation: (host) => applyBuiltInLayout(host, 'rotation'),
   layoutLibrary: (host) => applyBuiltInLayout(host, 'library'),
-  stop: (host) => host.sendCommand({ type: 'stop' }, null),
+  stop: stopPlayback,
 } satisfies Partial<Record<HostAction, Perform>>;
 
 /** These wait until nothing runs and no dialog about one thing is open. */
@@ -79,7 +80,8 @@ export function performAppAction(host: Host, action: string): void {
 
   const preference = preferenceOf(action);
   if (preference) saveFromMenu(host, () => preference);
-  const guarded = isBusy(state.current) || isAnyOpen(dialogs, GUARDING_DIALOGS);
+  const mustWait = isBusy(state.current) && !silencesRoom(state.current, action);
+  const guarded = mustWait || isAnyOpen(dialogs, GUARDING_DIALOGS);
   const perform = FREE_ACTIONS.get(action) ?? (guarded ? undefined : GUARDED_ACTIONS.get(action));
   perform?.(host);
 }

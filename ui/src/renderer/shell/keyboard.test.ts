@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
+import { smallShow } from '../../../../test/host-page/small-show.ts';
 import type { OpenDialogs } from '../host/dialogs.ts';
 import { actionOfKey, type KeyFocus, shortcutHint } from './keyboard.ts';
 
@@ -10,11 +11,12 @@ const BUTTON = { ...NOWHERE, onButton: true };
 const QUEUE = { ...NOWHERE, inQueue: true };
 const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1 } };
 
-test.each<[string, string, KeyFocus, { busy?: boolean; dialogs?: OpenDialogs }, string | null]>([
+test.each<[string, string, KeyFocus, { busy?: boolean; playing?: boolean; dialogs?: OpenDialogs }, string | null]>([
   ['Space', 'nowhere', NOWHERE, {}, 'playPause'],
   ['Space', 'a button', BUTTON, {}, null],
   ['Space', 'a field', FIELD, {}, null],
   ['Space', 'nowhere', NOWHERE, { busy: true }, null],
+  ['Space', 'nowhere', NOWHERE, { busy: true, playing: true }, 'playPause'],
   ['Space', 'nowhere', NOWHERE, { dialogs: PREFERENCES }, null],
   ['Control+KeyF', 'a field', FIELD, { busy: true, dialogs: PREFERENCES }, 'search'],
   ['F11', 'a button', BUTTON, { busy: true }, 'toggleHostFullscreen'],
@@ -25,10 +27,11 @@ test.each<[string, string, KeyFocus, { busy?: boolean; dialogs?: OpenDialogs }, 
   ['Delete', 'the queue', QUEUE, {}, 'removeRequest'],
   ['Delete', 'nowhere', NOWHERE, {}, null],
   ['KeyF', 'nowhere', NOWHERE, {}, null],
-])('%s with the focus on %s', (keys, _, focus, { busy = false, dialogs = {} }, action) => {
+])('%s with the focus on %s', (keys, _, focus, { busy = false, playing = false, dialogs = {} }, action) => {
   const [code = '', ...held] = keys.split('+').reverse();
   const chord = { code, control: held.includes('Control'), alt: false, shift: false, meta: false };
-  expect(actionOfKey(chord, focus, { shortcuts: SHORTCUTS, dialogs, actionsRunning: busy ? 1 : 0 })).toBe(action);
+  const state = { shortcuts: SHORTCUTS, dialogs, actionsRunning: busy ? 1 : 0, show: playing ? smallShow() : null };
+  expect(actionOfKey(chord, focus, state)).toBe(action);
 });
 
 test('a tip names the keys of its action', () => {

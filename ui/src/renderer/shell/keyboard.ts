@@ -10,6 +10,7 @@ import { SLIDER_KEYS } from '../../components/slider.tsx';
 import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
 import type { Host } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
+import { silencesRoom } from '../playback/can-play.ts';
 import { performAppAction } from './app-actions.ts';
 
 /** On the list whose focus makes the keys of the queue work. */
@@ -45,7 +46,7 @@ const BLOCKING_DIALOGS: readonly DialogName[] = [
 export function actionOfKey(
   chord: KeyChord,
   { inField, onButton, inQueue }: KeyFocus,
-  state: Pick<HostState, 'shortcuts' | 'dialogs' | 'actionsRunning'>,
+  state: Pick<HostState, 'shortcuts' | 'dialogs' | 'actionsRunning' | 'show'>,
 ): ShortcutActionId | null {
   if (inField && isTextEditingKey(chord)) return null;
   const isMeantHere = ({ scope }: ShortcutAction) =>
@@ -58,7 +59,7 @@ export function actionOfKey(
   if (taken && !(chord.control || chord.meta || chord.alt || /^F\d+$/.test(chord.code))) return null;
   if (ANYWHERE.includes(action.id)) return action.id;
   if (taken || isAnyOpen(state.dialogs, BLOCKING_DIALOGS)) return null;
-  return state.actionsRunning > 0 && action.id !== 'stop' ? null : action.id;
+  return state.actionsRunning > 0 && !silencesRoom(state, action.id) ? null : action.id;
 }
 
 /** A slider takes the keys that move it, and no letters. */

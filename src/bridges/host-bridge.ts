@@ -1,6 +1,7 @@
 import { audience } from './audience.ts';
 import { bumpers } from './bumpers.ts';
 import { collections } from './collections.ts';
+import { communityCatalog, foundSongs } from './community-catalog.ts';
 import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
@@ -13,6 +14,7 @@ import { mediaTools } from './media-tools.ts';
 import type { Bridge } from './members.ts';
 import { playback } from './playback.ts';
 import { preparation } from './preparation.ts';
+import { providerCatalogs } from './provider-catalogs.ts';
 import { remoteHostController } from './remote-host-controller.ts';
 import { sessions } from './sessions.ts';
 import { shell } from './shell.ts';
@@ -33,6 +35,9 @@ export const hostBridge = {
   ...sessions,
   ...showReports,
   ...library,
+  ...communityCatalog,
+  ...foundSongs,
+  ...providerCatalogs,
   ...lyricPairs,
   ...filenameMetadata,
   ...mediaTools,

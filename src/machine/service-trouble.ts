@@ -1,7 +1,5 @@
+import type { ServiceTrouble } from '../shared/service-trouble.ts';
 import { ServiceError, type ServiceFailure } from './ask-service.ts';
-
-/** What the host is told of a service that gave no answer to use. */
-export type ServiceTrouble = 'unauthorized' | 'rate-limited' | 'unavailable' | 'timed-out' | 'invalid-response';
 
 const TROUBLES: Readonly<Record<Exclude<ServiceFailure, 'status'>, ServiceTrouble>> = {
   cancelled: 'unavailable',

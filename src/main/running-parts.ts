@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { shell } from '../bridges/shell.ts';
 import { shortcuts } from '../bridges/shortcuts.ts';
 import type { ShowState } from '../domain/show/state.ts';
@@ -66,6 +67,7 @@ export function noParts(): RunningParts {
 
 export function createRunning(application: Application, profileFolder: string, parts: RunningParts): Running {
   let showResetKey = 0;
+  let sourceVisibilityRevision = 0;
   const part = <Name extends keyof RunningParts>(name: Name): NonNullable<RunningParts[Name]> => {
     const value = parts[name];
     if (value === null) throw new Error(`The start has not come to "${name}" yet.`);
@@ -115,6 +117,9 @@ export function createRunning(application: Application, profileFolder: string, p
     get showResetKey() {
       return showResetKey;
     },
+    get sourceVisibilityRevision() {
+      return sourceVisibilityRevision;
+    },
 
     installShowState(next) {
       const { state } = parts;
@@ -140,7 +145,11 @@ export function createRunning(application: Application, profileFolder: string, p
         const changed = parts.shuttingDown ? null : change(settings);
         return changed ? part('services').applyPreferences({ ...settings, ...changed }, null) : settings;
       }),
-    writeSettings: (next) => part('preferences').write(next),
+    writeSettings(next) {
+      const { sourceVisibility } = running.settings;
+      part('preferences').write(next);
+      if (!isDeepStrictEqual(sourceVisibility, next.sourceVisibility)) sourceVisibilityRevision += 1;
+    },
     setVolume(masterVolume) {
       part('preferences').setVolume(masterVolume);
       running.publishDisplay();

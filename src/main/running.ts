@@ -39,6 +39,8 @@ export interface Running {
   readonly singerDisplay: AppWindow | null;
   /** The singer display's page listens. */
   readonly displayReady: boolean;
+  /** Another number whenever other sources of songs are shown: what was found before no longer counts. */
+  readonly sourceVisibilityRevision: number;
   /** The venue's logo as a data URL. */
   readonly displayLogo: string | null;
   /** Another number whenever another show, or another run of it, became current. */

@@ -5,7 +5,7 @@ import type { LibraryVersion } from '../songs/library-version.ts';
 import { isBrandSlug, isYouTubeId } from '../songs/streaming-source.ts';
 import { parseProducerCatalogNumber } from './catalog-number.ts';
 import { type LibraryFilter, libraryView } from './library-view.ts';
-import type { CatalogTrack } from './online-songs.ts';
+import type { CatalogVideo } from './online-songs.ts';
 import type { LibraryResult, SongFacts } from './result-row.ts';
 import { libraryDate } from './track-facts.ts';
 
@@ -19,7 +19,7 @@ export function buildLibraryResults(
   fileNames: Readonly<Record<string, string>>,
   sort: 'import-oldest' | 'import-newest',
   filter: LibraryFilter,
-  catalogTracks: readonly CatalogTrack[],
+  catalogTracks: readonly CatalogVideo[],
   allowed: readonly LibraryVersion[],
 ): readonly LibraryResult[] {
   const facts = new Map(catalogTracks.map((track) => [track.youtubeId, factsOf(track)]));
@@ -74,7 +74,7 @@ function versionsByVideo(
   return found;
 }
 
-function isListable({ youtubeId, title, artist }: CatalogTrack): boolean {
+function isListable({ youtubeId, title, artist }: CatalogVideo): boolean {
   return isYouTubeId(youtubeId) && isSafeText(title) && title.trim() !== '' && isSafeText(artist);
 }
 
@@ -82,7 +82,7 @@ function isSafeText(text: unknown): text is string {
   return typeof text === 'string' && text.length <= 500 && !hasControlCharacters(text) && !text.includes('\ufffd');
 }
 
-function factsOf(track: CatalogTrack): SongFacts {
+function factsOf(track: CatalogVideo): SongFacts {
   const dateAdded = libraryDate(track.dateAdded);
   const catalogNumber = track.brandSlug ? parseProducerCatalogNumber(track.catalogNumber, track.brandCode) : null;
   const { brandCode } = track;
@@ -95,13 +95,13 @@ function factsOf(track: CatalogTrack): SongFacts {
   };
 }
 
-function brandNameIn({ brandName, brand, brandSlug, brandCode }: CatalogTrack): string | null {
+function brandNameIn({ brandName, brand, brandSlug, brandCode }: CatalogVideo): string | null {
   if (isSafeText(brandName) && brandName.trim() !== '' && !/[/\\]/.test(brandName)) return brandName;
   const isOwnName = isSafeText(brand) && brand.trim() !== '' && brand !== brandSlug && brand !== brandCode;
   return isOwnName ? brand : null;
 }
 
-function newRecording({ youtubeId, title, artist, brandSlug }: CatalogTrack, facts: SongFacts): LibraryResult {
+function newRecording({ youtubeId, title, artist, brandSlug }: CatalogVideo, facts: SongFacts): LibraryResult {
   const { dateAdded, catalogBrandCode, catalogBrandName } = facts;
   const slug = isBrandSlug(brandSlug) && { brandSlug };
   return {

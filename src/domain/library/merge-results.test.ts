@@ -4,7 +4,7 @@ import type { LibraryVersion } from '../songs/library-version.ts';
 import { KNOWN_REISSUES } from './known-reissues.ts';
 import { buildLibraryResults } from './library-results.ts';
 import { buildSearchResults, type MergeOptions } from './merge-results.ts';
-import type { CatalogTrack, KaraFunSong, YouTubeSong } from './online-songs.ts';
+import type { CatalogVideo, KaraFunSong, YouTubeSong } from './online-songs.ts';
 
 const version = (id: string, title: string, artist: string, rest: Partial<LibraryVersion> = {}): LibraryVersion => ({
   id,
@@ -122,7 +122,7 @@ test('an older edition is hidden while a newer one can be played', () => {
   expect(idsOf(merge(versions, { filenames, missingMedia: new Set([newer]) }))).toEqual([older, newer, 'duet']);
 });
 
-const track = (youtubeId: string, title: string, rest: Partial<CatalogTrack> = {}): CatalogTrack => ({
+const track = (youtubeId: string, title: string, rest: Partial<CatalogVideo> = {}): CatalogVideo => ({
   id: youtubeId,
   youtubeId,
   title,

@@ -1,13 +1,15 @@
 import type { ProviderCatalogId } from '../../shared/provider-catalogs.ts';
+import type { ServiceTrouble } from '../../shared/service-trouble.ts';
 
 /* What searches outside the library find, as far as the list of songs needs it. */
 
 /** A recording of the Karaoke Nerds community catalog. */
 export interface CatalogTrack {
-  readonly id: string;
+  readonly id: string | number;
   readonly title: string;
   readonly artist: string;
-  readonly youtubeId: string;
+  /** Null: its link leads to no video that can be played here. */
+  readonly youtubeId: string | null;
   readonly brand: string | null;
   readonly brandSlug?: string;
   readonly brandCode?: string;
@@ -16,11 +18,51 @@ export interface CatalogTrack {
   readonly catalogNumber?: string;
 }
 
+/** One that can be queued. */
+export type CatalogVideo = CatalogTrack & { readonly youtubeId: string };
+
 /** By these facts a catalog's recording is asked for. */
 export type CatalogRequestTrack = Pick<
-  CatalogTrack,
+  CatalogVideo,
   'youtubeId' | 'title' | 'artist' | 'brandSlug' | 'brandCode' | 'brandName' | 'dateAdded'
 >;
+
+export type CatalogPageStatus =
+  | 'ready'
+  /** There is no snapshot on this computer. */
+  | 'missing'
+  /** The snapshot has never been fetched. */
+  | 'uninitialized'
+  | 'configuration-error'
+  | 'invalid-request'
+  | 'forbidden'
+  | ServiceTrouble;
+
+/** A part of what the Karaoke Nerds catalog has found. Only a ready one has songs. */
+export interface CatalogPage {
+  readonly status: CatalogPageStatus;
+  readonly tracks: readonly CatalogTrack[];
+  /** More of them follow. */
+  readonly limited: boolean;
+  readonly nextCursor?: string | null;
+  /** Epoch milliseconds of the catalog's last refresh; null: nobody knows. */
+  readonly lastSuccess: number | null;
+  /** Absent: it comes from the snapshot on this computer. */
+  readonly source?: 'shared' | 'offline-cache';
+  readonly fetchedAt?: number;
+  /** Nobody can say whether the catalog is still up to date. */
+  readonly stale?: boolean;
+  readonly revision?: string | null;
+  /** False: it will not be there when the line is dead. */
+  readonly cachePersisted?: boolean;
+}
+
+/** The way back to where a song was found. Addresses and titles of a page are never believed, but for catalog rows. */
+export type DiscoveredResultSelection =
+  | { readonly kind: 'karaokenerds'; readonly track: CatalogRequestTrack }
+  | { readonly kind: 'youtube'; readonly searchId: string; readonly videoId: string }
+  | { readonly kind: 'karafun'; readonly searchId: string; readonly catalog: string; readonly songId: string }
+  | { readonly kind: 'partytyme'; readonly searchId: string; readonly videoId: string };
 
 interface ProviderSong {
   readonly title: string;
@@ -77,11 +119,34 @@ export interface ProviderCatalogSong {
   readonly title: string;
   readonly artist: string | null;
   readonly durationSeconds: number | null;
+  readonly language: string | null;
+  /** The provider's own page of it. */
+  readonly webUrl: string | null;
+  readonly playbackAvailable: false;
   readonly explicit?: boolean | null;
+  readonly isDuet?: boolean;
+  /** "SF" and digits: the number of the Sunfly Store. */
+  readonly providerSku?: string;
 }
+
+export type ProviderCatalogSongRef = Pick<ProviderCatalogSong, 'provider' | 'id'>;
 
 export interface ProviderCatalogResult {
   readonly provider: ProviderCatalogId;
-  readonly status: string;
+  readonly label: string;
+  readonly status: 'ok' | 'invalid-input' | 'not-configured' | ServiceTrouble;
   readonly songs: readonly ProviderCatalogSong[];
+  readonly message: string;
+}
+
+/** Whether and how a provider's catalog can be searched now. */
+export interface ProviderCatalogStatus {
+  readonly provider: ProviderCatalogId;
+  readonly label: string;
+  readonly configured: boolean;
+  readonly searchAvailable: boolean;
+  readonly playbackAvailable: false;
+  /** "developer": with a private profile of the host. */
+  readonly catalogMode: 'public' | 'developer';
+  readonly message: string;
 }

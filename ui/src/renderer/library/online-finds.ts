@@ -1,5 +1,5 @@
 import type { MergeOptions } from '../../../../src/domain/library/merge-results.ts';
-import type { CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
+import type { CatalogVideo } from '../../../../src/domain/library/online-songs.ts';
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 
 /**
@@ -14,7 +14,7 @@ export interface OnlineFinds
   /** The sources that can be searched now. */
   readonly searched: readonly SourceId[];
   /** Of the Karaoke Nerds community catalog. */
-  readonly communityTracks: readonly CatalogTrack[];
+  readonly communityTracks: readonly CatalogVideo[];
 }
 
 export const NO_ONLINE_FINDS: OnlineFinds = {

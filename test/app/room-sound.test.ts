@@ -20,14 +20,13 @@ beforeAll(async () => {
   profile = mkdtempSync(join(tmpdir(), 'melvane-room-'));
   sound = await startSoundServer();
   unplugRoom = sound.plugIn('room');
-  sound.plugIn('booth');
   prepareNight(profile, {
     songs: ['a', 'b'].map((id) => ({ id, seconds: 6 })),
     requests: [
       ['Ana', 'a'],
       ['Bo', 'b'],
     ],
-    settings: { autoAdvance: false },
+    settings: { pauseIntervalSeconds: 300 },
   });
   const waltz = join(profile, 'waltz.mp3');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=frequency=300:duration=60', waltz]);
@@ -51,6 +50,14 @@ test('music greets the room, gives way to the song, and comes back after it', as
   await expect.poll(async () => (await bumper()).status.status, patiently).toBe('playing');
   expect(await bumper()).toMatchObject({ karaokeActive: false, error: '' });
   await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
+});
+
+test('another output between two songs silences the room, and the host reads that the next song waits for him', async () => {
+  sound.plugIn('booth');
+  await app.host.waitForSelector(
+    'text/The sound outputs changed. The next song won’t start by itself: press Play when you are ready.',
+  );
+  await expect.poll(loudness, patiently).toBe(0);
 });
 
 test('whatever ends the music, it is told once, and the host can play it again', async () => {

@@ -213,7 +213,7 @@ export function createBumperMusic(
     follow({ type, generation }) {
       if (type === 'ended') return inBackground(controller.ended(generation), 'Bumper music could not start.');
       if (generation !== controller.state.generation) return;
-      services.showAutomation.cancelAdvance();
+      services.showAutomation.interruptAdvance('The bumper music could not play on.');
       automatic.cancel();
       showError('Bumper audio could not play or its output changed. Check the output and try again.');
       inBackground(controller.setOutputAvailable(false), UNAVAILABLE);

@@ -60,7 +60,7 @@ export function createSingerDisplay(
     services.trackAdjustments.outputLost();
     services.audienceOutput.clear();
     services.showAutomation.cancelBumper();
-    services.showAutomation.cancelAdvance();
+    services.showAutomation.interruptAdvance('The singer display closed.');
     services.bumperMusic.displayClosed();
     loseSingerOutput(running);
     services.bumperMusic.publish();
@@ -233,6 +233,7 @@ export function createSingerDisplay(
     monitorRemoved({ id }) {
       services.queueDisplay.monitorsChanged(id);
       if (!current?.window.visible || !current.monitorsUsed.has(id)) return;
+      services.showAutomation.interruptAdvance('The singer display’s screen was disconnected.');
       stopAutomation(services);
       loseSingerOutput(running);
       current.window.hide().catch(running.reportFault);

@@ -86,6 +86,7 @@ export function hearSingerDisplay(
 
   channels.hearSingerDisplay(displayBridge.bumperDeviceChange, () => {
     services.audienceOutput.clearApplause();
+    services.showAutomation.interruptAdvance('The sound outputs changed.');
     stopAutomation(services);
     services.playbackStart.cancelPending();
     inBackground(() => services.bumperMusic.setOutputAvailable(false));

@@ -32,7 +32,8 @@ export interface ShowAdvancePorts {
 /** Starts the next song after one has ended: once for each end. */
 export interface ShowAdvance {
   arm(): void;
-  cancel(): void;
+  /** True: a song was still to start. */
+  cancel(): boolean;
   /** Starts nothing until it is released, armed or cancelled. */
   hold(): void;
   release(): void;
@@ -51,11 +52,13 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   let timer: NodeJS.Timeout | null = null;
 
   const cancel = () => {
+    const wasArmed = armed;
     armed = false;
     held = false;
     revision += 1;
     if (timer) clearTimeout(timer);
     timer = null;
+    return wasArmed;
   };
 
   const guarded = (step: () => void) => {
@@ -70,7 +73,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
     if (!armed || held || starting) return;
     if (timer) clearTimeout(timer);
     const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
-    if (!enabled || playing) return cancel();
+    if (!enabled || playing) return void cancel();
     const pause = notBeforeMs - Date.now();
     const isDecided = error !== null || (requestId !== null && ready);
     const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : ASK_AGAIN_MS;
@@ -80,7 +83,7 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   const advance = () => {
     if (held) return;
     const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
-    if (!enabled || playing) return cancel();
+    if (!enabled || playing) return void cancel();
     if (error !== null) {
       cancel();
       return report(error, false);

@@ -27,6 +27,8 @@ export interface ShowAutomation {
   changed(): void;
   cancelBumper(): void;
   cancelAdvance(): void;
+  /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
+  interruptAdvance(cause: string): void;
   /** The automatic advance starts nothing until it is released. */
   holdAdvance(): void;
   releaseAdvance(): void;
@@ -146,6 +148,12 @@ export function createShowAutomation(
     cancelAdvance() {
       advance.cancel();
       fences.changed();
+    },
+    interruptAdvance(cause) {
+      const wasComing = advance.cancel();
+      fences.changed();
+      if (!wasComing || running.shuttingDown) return;
+      running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
     },
     holdAdvance() {
       advance.hold();

@@ -14,7 +14,7 @@ beforeEach(() => {
   let available = true;
   services.showAutomation = {
     ...services.showAutomation,
-    cancelAdvance: log('advance off'),
+    interruptAdvance: log('advance off'),
     cancelBumper: log('bumper off'),
   };
   services.bumperMusic = {

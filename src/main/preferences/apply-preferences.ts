@@ -114,7 +114,8 @@ export function createPreferencesApplication(
     if (outputChanges || switchedOff('includeBuiltInBumpers') || changed('autoBumper', 'autoBumperTrackId')) {
       showAutomation.cancelBumper();
     }
-    if (outputChanges || !proposed.autoAdvance) showAutomation.cancelAdvance();
+    if (!proposed.autoAdvance) showAutomation.cancelAdvance();
+    if (outputChanges) showAutomation.interruptAdvance('The sound output changed.');
 
     const output = outputChanges ? await releaseOutput(cancelled) : null;
     try {

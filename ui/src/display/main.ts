@@ -41,8 +41,9 @@ function applyDisplayState(state: DisplayState): void {
 function handleDeviceChange(): void {
   applause.stop();
   screen.applause.clear();
-  bumper.muteForOutputChange();
+  // Before the music tells that it failed: this is why.
   qmrDisplay.bumperDeviceChange();
+  bumper.muteForOutputChange();
   player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
 }
 

@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { closingLine } from './tools/closing-line.ts';
 
@@ -28,8 +29,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           // On a busy machine a browser may take long.
           expect: { poll: { timeout: 10_000 } },
-          // Each file starts a browser of its own, which keeps several cores busy.
-          maxWorkers: 3,
+          // Each file starts a browser of its own, which keeps about one core busy, and more in its first seconds.
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.6)),
           sequence: { groupOrder: 1 },
         },
       },

@@ -14,6 +14,8 @@ export interface HostPageOptions {
   /** Of the window, in real pixels. */
   readonly width: number;
   readonly height: number;
+  /** The files of some songs are gone from the start: the page looks for them then, and seldom again. */
+  readonly filesAreLost?: boolean;
 }
 
 export interface OpenHostPage {
@@ -61,14 +63,18 @@ export async function openHostPage(options: HostPageOptions): Promise<OpenHostPa
     const page = await browser.newPage();
     page.on('pageerror', (error) => console.error('The page failed:', error));
     page.on('console', (message) => console.log('The page says:', message.text()));
-    const load = async ({ show, settings, width, height }: HostPageOptions) => {
+    const load = async ({ show, settings, width, height, filesAreLost = false }: HostPageOptions) => {
       const zoom = (settings.hostZoom ?? 100) / 100;
       await page.setViewport({
         width: Math.round(width / zoom),
         height: Math.round(height / zoom),
         deviceScaleFactor: zoom,
       });
-      const query = new URLSearchParams({ show, settings: JSON.stringify(settings) });
+      const query = new URLSearchParams({
+        show,
+        settings: JSON.stringify(settings),
+        ...(filesAreLost && { lost: 'files' }),
+      });
       await page.goto(`http://127.0.0.1:${port}/renderer/index.html?${query}`);
       await page.evaluate(() => document.fonts.ready.then(() => {}));
     };

@@ -35,7 +35,8 @@ export interface StandInLibrary {
 /** The files of the songs: two folders, and some can be lost until they are relinked. */
 export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, remove }: StandInLibrary): void {
   const relinked = new Set<string>();
-  let filesAreLost = false;
+  /** Two files of five. */
+  const filesAreLost = new URLSearchParams(location.search).has('lost');
   const entries = () =>
     state()
       .versions.filter(({ source, removedFromLibrary }) => !source && !removedFromLibrary)
@@ -113,10 +114,6 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
     return { items, offset, nextOffset: end < total ? end : null, total };
   });
   Object.assign(globalThis, {
-    /** For tests: two files of five are missing. */
-    loseFiles() {
-      filesAreLost = true;
-    },
     /** For tests: how far the import of a pair is. Null: nobody can tell. */
     tellPairImport(change: Partial<LyricPairImportProgress> | null) {
       const begun = { id: 'pair', phase: 'preparing', name: 'Fog.cdg', seconds: 0, message: '' } as const;

@@ -93,9 +93,7 @@ test('a click on a heading sorts up, down and not at all; filters and the reset 
 
 test('by duration, the songs’ files are asked first; one whose file is missing can’t be queued', async () => {
   const { page, load } = host;
-  await load(START);
-  await page.evaluate(() => Object.assign(qmr, { getMissingLocalMedia: async () => ['version-10'] }));
-  for (const view of ['Singers', 'Library']) await page.locator(`nav ::-p-text(${view})`).click();
+  await load({ ...START, filesAreLost: true });
   await find('o');
   await page.click('[aria-label^="Sort or"] [data-column=duration]');
   const durations = () =>
@@ -108,7 +106,7 @@ test('by duration, the songs’ files are asked first; one whose file is missing
   expect(last).toBe('');
   expect(others.toReversed()).toEqual(others.toSorted());
 
-  await find('fog');
+  await find('kettle');
   await until('File missing');
   await press('ArrowDown', 'Enter');
   await page.click(ROWS, { count: 2, offset: { x: 300, y: 10 } });

@@ -67,11 +67,7 @@ test('songs leave the library by keyboard alone; one that is waiting in the queu
 
 test('a missing file is linked again: its row goes, the keyboard stays in the list', async () => {
   const { page, load } = host;
-  await load(START);
-  await page.evaluate('loseFiles()');
-  // The library looks for them when it is shown.
-  await press(page, 'Singers');
-  await press(page, 'Library');
+  await load({ ...START, filesAreLost: true });
   await press(page, 'Review Missing Files');
   const relink = await page.waitForSelector('dialog [aria-label="Relink file for Kettle Song"]');
   expect(await texts(page, 'dialog [role=status]')).toContain('Checked 10 local files. 4 need attention.');

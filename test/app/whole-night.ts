@@ -206,14 +206,11 @@ function inFile(profile: string): Night {
   };
 }
 
-test.each([
-  ['mouse', byMouse],
-  ['keyboard', byKeyboard],
-] as const)(
-  'a whole night by %s, and at each step the window says what is stored',
-  { timeout: 180_000 },
-  async (name, hands) => {
-    const profile = join(home, name);
+/** By mouse and by keyboard in a file each, so that they can run beside each other. */
+export function testWholeNight(by: 'mouse' | 'keyboard'): void {
+  const hands = by === 'mouse' ? byMouse : byKeyboard;
+  test(`a whole night by ${by}, and at each step the window says what is stored`, { timeout: 180_000 }, async () => {
+    const profile = join(home, 'profile');
     mkdirSync(profile);
     // Only the turns in sight are drawn: without the preview all of them are.
     const hostVisiblePanels = { ...DEFAULT_SETTINGS.hostVisiblePanels, preview: false };
@@ -314,5 +311,5 @@ test.each([
       turns.map((turn) => `${turn.querySelector('strong')?.textContent}: ${turn.querySelector('p')?.textContent}`),
     );
     expect(told.toReversed()).toEqual(past);
-  },
-);
+  });
+}

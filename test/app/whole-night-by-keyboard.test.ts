@@ -1,0 +1,3 @@
+import { testWholeNight } from './whole-night.ts';
+
+testWholeNight('keyboard');

@@ -1,3 +1,4 @@
+import type { DiscoveredResultSelection } from '../domain/library/online-songs.ts';
 import { listener, request } from './members.ts';
 import type { HostActionResult } from './show.ts';
 
@@ -20,7 +21,7 @@ export interface HostSeekRequest {
 
 export const playback = {
   playPause: request<readonly [], HostActionResult>('host:play-pause'),
-  playSongNow: request<readonly [versionId: string], HostActionResult>('host:play-song-now'),
+  playSongNow: request<readonly [song: string | DiscoveredResultSelection], HostActionResult>('host:play-song-now'),
   restartTrack: request<readonly [], HostActionResult>('host:restart-track'),
   getTimeline: request<readonly [], TimelineSnapshot>('host:get-timeline'),
   seek: request<readonly [input: HostSeekRequest], HostActionResult>('host:seek'),

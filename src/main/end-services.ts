@@ -42,6 +42,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   remoteAuthority: 'nothing to end',
   documentation: 'nothing to end',
   // Removed when the singer display has let go of it.
+  foundSongs: 'nothing to end',
   mediaFolders: 'nothing to end',
   preparation: 'nothing to end',
   trackAdjustments: 'nothing to end',

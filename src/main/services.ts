@@ -30,6 +30,7 @@ import { createExports, type Exports } from './sessions/exports.ts';
 import { createSessionFiles, type SessionFiles } from './sessions/session-files.ts';
 import { createShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
+import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
 import { absentSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
@@ -52,6 +53,7 @@ interface BuiltServices extends PlaybackServices {
   mediaChecks: MediaChecks;
   mediaFolders: MediaFolders;
   preparation: SongPreparation;
+  foundSongs: FoundSongs;
   executeHostCommand: ExecuteHostCommand;
   queueDisplay: QueueDisplay;
   trackAdjustments: TrackAdjustments;
@@ -114,6 +116,11 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     mediaReview: createMediaReview(running),
     embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
     mediaTools: createMediaTools(running, songFiles.check),
+    foundSongs: createFoundSongs(running, services, {
+      youtube: () => null,
+      karafun: () => null,
+      partytyme: () => null,
+    }),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),

@@ -45,6 +45,7 @@ import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
+import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -201,6 +202,7 @@ async function buildShell(
   services.queueDisplay.serve();
   servePlayback(channels, services);
   servePreparation(channels, running, services);
+  serveFoundSongs(channels, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,

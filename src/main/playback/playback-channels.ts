@@ -22,9 +22,9 @@ export function servePlayback(
   });
   channels.answer('host', playback, {
     playPause: () => transportActions.playPause(() => true),
-    playSongNow: (versionId) =>
-      shortString(versionId)
-        ? transportActions.playSongNow(versionId)
+    playSongNow: (song) =>
+      shortString(song) || isRecord(song)
+        ? transportActions.playSongNow(song)
         : refused('The song is unavailable under the current show policy.'),
     restartTrack: transportActions.restart,
     getTimeline: playbackTimeline.snapshot,

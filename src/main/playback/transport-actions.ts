@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
@@ -19,8 +20,8 @@ const NEARLY_HERE_MS = 3000;
 export interface TransportActions {
   /** `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does. */
   playPause(isAuthorized: () => boolean): Promise<HostActionResult>;
-  /** Interrupts the song that plays. */
-  playSongNow(versionId: string): Promise<HostActionResult>;
+  /** Interrupts the song that plays. `song`: the id of a version, or what a page says of a song that was found. */
+  playSongNow(song: string | object): Promise<HostActionResult>;
   restart(): Promise<HostActionResult>;
 }
 
@@ -29,6 +30,7 @@ export function createTransportActions(
   services: Uses<
     | 'bumperMusic'
     | 'executeHostCommand'
+    | 'foundSongs'
     | 'playbackStart'
     | 'playbackTimeline'
     | 'preparation'
@@ -119,6 +121,26 @@ export function createTransportActions(
     return { ...refused(failure), versionId };
   };
 
+  /** A song that was found comes into the library, unless the host has the very recording: that is played then. */
+  const takeIn = (wanted: string | object): { readonly version: LibraryVersion; readonly local: string | null } => {
+    const { foundSongs, songSources } = services;
+    const { state, settings, store } = running;
+    const { version, added } =
+      typeof wanted === 'string'
+        ? { version: byId.find(state.versions, wanted), added: null }
+        : foundSongs.resolve(wanted);
+    const refusal = version && !added ? playNowRefusal(state, settings, version.id) : null;
+    if (!version || refusal !== null) {
+      throw new Refusal(refusal ?? 'The song is unavailable under the current show policy.');
+    }
+    const local = songSources.localRecordingFor(version, state) ?? null;
+    if (local === null && added) {
+      store.save(added, [], null);
+      running.install(added, [{ type: 'addVersion', version }]);
+    }
+    return { version, local };
+  };
+
   return {
     async playPause(isAuthorized) {
       services.showAutomation.allowStaging();
@@ -141,19 +163,16 @@ export function createTransportActions(
       return insteadOfAutomation(services, () => transport.run('playPause', press));
     },
 
-    async playSongNow(versionId) {
-      const { songSources, underWay } = services;
+    async playSongNow(wanted) {
+      const { underWay } = services;
       const isBusy = underWay.has('restart', 'sessionChoice', 'playbackTransition', 'transportAction', 'seek');
       if (running.shuttingDown || isBusy) return refused('Wait for the current show or playback action to finish.');
-      const version = byId.find(running.state.versions, versionId);
-      if (!version) return refused('The song is unavailable under the current show policy.');
-      const refusal = playNowRefusal(running.state, running.settings, version.id);
-      if (refusal !== null) return refused(refusal);
-      const played = songSources.localRecordingFor(version, running.state) ?? version.id;
-      if (played !== version.id) return playNow(played);
-      return prepareAndPlay(version).catch((error: unknown) =>
-        failureAnswer(error, 'The song could not be prepared.', running.reportFault),
-      );
+      try {
+        const { version, local } = takeIn(wanted);
+        return await (local === null ? prepareAndPlay(version) : playNow(local));
+      } catch (error) {
+        return failureAnswer(error, 'The song could not be prepared.', running.reportFault);
+      }
     },
 
     async restart() {

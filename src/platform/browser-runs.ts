@@ -1,5 +1,5 @@
 import { type Browser, type BrowserOptions, startBrowser } from './browser.ts';
-import { BrowserGone, type Devtools } from './devtools.ts';
+import { BrowserGone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import { type StartPage, startPageAddress } from './page-server.ts';
 import type { Rectangle } from './platform.ts';
@@ -24,9 +24,7 @@ export interface BrowserRuns {
   close(): Promise<void>;
 }
 
-export interface OpenedTarget extends Target {
-  readonly devtools: Devtools;
-}
+export interface OpenedTarget extends Target, Pick<Browser, 'devtools' | 'giveCookie'> {}
 
 export function createBrowserRuns(options: BrowserOptions, listeners: RunListeners): BrowserRuns {
   let run: Promise<BrowserRun> | null = null;
@@ -58,10 +56,10 @@ export function createBrowserRuns(options: BrowserOptions, listeners: RunListene
   };
 
   const openTarget: BrowserRuns['openTarget'] = async (startPage, place) => {
-    const { devtools, targets, ended } = await current();
+    const { devtools, giveCookie, targets, ended } = await current();
     try {
       const target = await targets.open(startPageAddress(startPage), place);
-      if (target) return { devtools, ...target };
+      if (target) return { devtools, giveCookie, ...target };
       // On some systems the browser outlives its last window, and then has none from which another could be opened.
       await close();
     } catch (error) {

@@ -19,6 +19,8 @@ export interface Browser {
   /** The page with which the browser starts, empty and in the colour of the application. */
   readonly firstTarget: string;
   readonly firstPage: DevtoolsSession;
+  /** Before each page: the browser forgets the server's cookie when the process that speaks with the network dies. */
+  giveCookie(): Promise<void>;
   /** True: it ended in order, for example because its last window was closed. False: it died. */
   readonly ended: Promise<boolean>;
   close(): Promise<void>;
@@ -150,9 +152,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     });
     const { name, value } = options.server.cookie;
     const cookie = { name, value, domain: PAGE_HOST, path: '/', httpOnly: true, sameSite: 'Strict' as const };
+    const giveCookie = () => devtools.send('Storage.setCookies', { cookies: [cookie] });
     await Promise.all([
       devtools.send('Target.setDiscoverTargets', { discover: true }),
-      devtools.send('Storage.setCookies', { cookies: [cookie] }),
+      giveCookie(),
       // Without the microphone's permission sound outputs have no names and no usable ids.
       devtools.send('Browser.grantPermissions', {
         origin: PAGE_ORIGIN,
@@ -164,6 +167,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       devtools,
       firstTarget: targetId,
       firstPage: await devtools.attach(targetId),
+      giveCookie,
       ended,
       async close() {
         devtools.send('Browser.close').catch(() => {});

@@ -17,11 +17,22 @@ export interface PageConnection {
 export interface PageConnectionOptions {
   readonly bridge: { readonly description: BridgeDescription; readonly handlers: Handlers } | null;
   readonly system: { readonly layer: string; readonly icon: string; readonly handlers: Handlers };
+  /** One of the two ways ended, though nobody called `close`. */
+  lost(): void;
 }
 
-export function preparePageConnection(server: PageServer, { bridge, system }: PageConnectionOptions): PageConnection {
-  const bridgeEnd = bridge && expectWire(server, bridge.handlers);
-  const systemEnd = expectWire(server, system.handlers);
+export function preparePageConnection(
+  server: PageServer,
+  { bridge, system, lost }: PageConnectionOptions,
+): PageConnection {
+  let open = true;
+  const ended = () => {
+    if (!open) return;
+    open = false;
+    lost();
+  };
+  const bridgeEnd = bridge && expectWire(server, bridge.handlers, ended);
+  const systemEnd = expectWire(server, system.handlers, ended);
   return {
     bridge: bridgeEnd?.wire ?? null,
     system: systemEnd.wire,
@@ -30,6 +41,7 @@ export function preparePageConnection(server: PageServer, { bridge, system }: Pa
       system: systemScript(systemEnd.settings, system),
     },
     close() {
+      open = false;
       bridgeEnd?.close();
       systemEnd.close();
     },
@@ -37,7 +49,7 @@ export function preparePageConnection(server: PageServer, { bridge, system }: Pa
 }
 
 /** What is sent before the page has called waits for it. */
-function expectWire(server: PageServer, handlers: Handlers) {
+function expectWire(server: PageServer, handlers: Handlers, ended: () => void) {
   const early: string[] = [];
   let transmit: ((text: string) => void) | null = null;
   const wire = createWire({
@@ -53,7 +65,10 @@ function expectWire(server: PageServer, handlers: Handlers) {
       for (const text of early.splice(0)) send(text);
     },
     receive: wire.receive,
-    closed: () => wire.close('The window has no page any more.'),
+    closed() {
+      wire.close('The window has no page any more.');
+      ended();
+    },
   });
   return {
     wire,

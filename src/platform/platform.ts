@@ -78,6 +78,12 @@ export interface PageWatch {
   end(): void;
 }
 
+/**
+ * What ended: the page's process, the whole browser, or only the page's way to the main process. Then the page still
+ * stands in its window, but can do nothing any more.
+ */
+export type PageLoss = 'page' | 'browser' | 'connection';
+
 export interface AppWindow {
   readonly id: number;
   readonly alive: boolean;
@@ -126,8 +132,8 @@ export interface AppWindow {
   readonly painted: Signal<void>;
   readonly loaded: Signal<void>;
   readonly loadFailed: Signal<string>;
-  /** The page's process ended, or the whole browser did. The window object stays, and `load` brings both back. */
-  readonly pageLost: Signal<{ readonly browserLost: boolean }>;
+  /** The window object stays, and `load` brings the page back. */
+  readonly pageLost: Signal<PageLoss>;
   readonly shownChanged: Signal<boolean>;
   readonly moved: Signal<void>;
   readonly enteredFullscreen: Signal<void>;

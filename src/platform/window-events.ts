@@ -1,5 +1,5 @@
 import { reportFault } from './faults.ts';
-import type { KeyPress, Refusable } from './platform.ts';
+import type { KeyPress, PageLoss, Refusable } from './platform.ts';
 import { createSignal } from './signal.ts';
 
 export type WindowEvents = ReturnType<typeof createWindowEvents>;
@@ -11,7 +11,7 @@ export function createWindowEvents() {
     painted: signal<void>(),
     loaded: signal<void>(),
     loadFailed: signal<string>(),
-    pageLost: signal<{ readonly browserLost: boolean }>(),
+    pageLost: signal<PageLoss>(),
     shownChanged: signal<boolean>(),
     moved: signal<void>(),
     enteredFullscreen: signal<void>(),

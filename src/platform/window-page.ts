@@ -51,7 +51,7 @@ export interface PageListeners {
 }
 
 export async function attachPage(
-  { devtools, targetId, session }: OpenedTarget,
+  { devtools, giveCookie, targetId, session }: OpenedTarget,
   listeners: PageListeners,
 ): Promise<WindowPage> {
   const milestones = new Set<string>();
@@ -120,12 +120,7 @@ export async function attachPage(
   const navigate = async (address: string, loaded: Promise<void>) => {
     milestones.clear();
     loader = null;
-    let { loaderId } = await goTo(address);
-    if (!loaderId) {
-      // Only another heading: the browser went there within the page that stands, and loaded nothing.
-      await goTo(`${PAGE_ORIGIN}/start`);
-      ({ loaderId } = await goTo(address));
-    }
+    const { loaderId } = await goTo(address);
     loader = loaderId ?? null;
     checkMilestones();
     await loaded;
@@ -174,13 +169,12 @@ export async function attachPage(
       const impatience = setTimeout(() => current.reject(tooLong), LONGEST_LOAD_MS);
       const work = async () => {
         await ignoreInput(true);
-        // A dead page does nothing at all until it is sent somewhere.
-        if (lost) {
-          await goTo(`${PAGE_ORIGIN}/start`);
-          if (!hiddenSize) await fillWindow(size);
-        }
+        // A dead page does nothing at all until it is sent somewhere. And to another heading the browser would go within
+        // the page that stands, and load nothing.
+        if (lost || address.includes('#')) await goTo(`${PAGE_ORIGIN}/start`);
+        if (lost && !hiddenSize) await fillWindow(size);
         lost = false;
-        await exchangeScripts(newScripts);
+        await Promise.all([giveCookie(), exchangeScripts(newScripts)]);
         await navigate(address, current.promise);
       };
       try {

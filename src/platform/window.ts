@@ -7,7 +7,7 @@ import { RECORD_CHANNEL } from './page-bridge.ts';
 import type { PageConnection } from './page-connection.ts';
 import type { WindowFacts } from './page-layer.ts';
 import { PAGE_ORIGIN } from './page-server.ts';
-import type { AppWindow, Rectangle, WindowOptions } from './platform.ts';
+import type { AppWindow, PageLoss, Rectangle, WindowOptions } from './platform.ts';
 import { isRefused } from './signal.ts';
 import { createWindowEvents, type WindowEvents } from './window-events.ts';
 import { attachPage, LoadUnfinished, type WindowPage } from './window-page.ts';
@@ -22,7 +22,7 @@ const KEEP_LOADING_MS = 60_000;
 export interface WindowGround {
   /** An empty window of the browser, which may have to be started anew for it. */
   openTarget(options: WindowOptions, place: Partial<Rectangle>): Promise<OpenedTarget>;
-  connect(window: AppWindow, options: WindowOptions): PageConnection;
+  connect(window: AppWindow, options: WindowOptions, lost: () => void): PageConnection;
   focusedWindow(): AppWindow | null;
   focusGiven(window: AppWindow): void;
 }
@@ -41,8 +41,7 @@ export interface PlatformWindow {
   takeFacts(facts: WindowFacts): void;
   /** For whom the keys are that this window catches. Null: for itself. */
   keyOwner(): AppWindow | null;
-  /** The page's process ended, or the whole browser. */
-  pageGone(browserLost: boolean): void;
+  pageGone(loss: PageLoss): void;
   gone(): void;
 }
 
@@ -72,7 +71,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   );
   const page = () => {
     if (current) return current.page;
-    throw new Error(alive ? 'The window has to be loaded again.' : 'The window is closed.');
+    throw new Gone(alive ? 'The window has to be loaded again.' : 'The window is closed.');
   };
   const disconnect = () => {
     connection?.close();
@@ -102,11 +101,41 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     }
     current = { targetId: target.targetId, page: opened };
   };
+  /** The window that had the keyboard may close meanwhile: then there is no window to give it back to. */
+  const giveKeyboardTo = async (other: AppWindow | null) => {
+    if (other?.alive) await other.focus().catch(ignoreGone);
+  };
+  /** Every window that opens takes the focus, also one that is hidden at once. */
+  const openQuietly = async (bounds: Partial<Rectangle>) => {
+    const focused = pageWantsFocus ? window : ground.focusedWindow();
+    await open(bounds);
+    await giveKeyboardTo(focused);
+  };
+  const pageGone = (loss: PageLoss) => {
+    const browserLost = loss === 'browser';
+    if (browserLost && destroying) return gone();
+    if (!alive) return;
+    pageWantsFocus ||= window.focused;
+    current?.page.lose();
+    if (browserLost) {
+      current = null;
+      placement.lose();
+    }
+    disconnect();
+    events.pageLost.emit(loss);
+  };
+  /** A page that closes or has died loses its connection, too, but answers no more: that is told elsewhere. */
+  const connectionLost = async (lost: PageConnection) => {
+    const question = current?.page.session.send('Runtime.evaluate', { expression: '0' });
+    const answer = await question?.catch(() => null);
+    if (answer && connection === lost) pageGone('connection');
+  };
   const loadOnce = async () => {
     if (!alive) throw new Error('The window is closed.');
-    if (!current) await open(placement.now().bounds);
+    if (!current) await openQuietly(placement.now().bounds);
     disconnect();
-    connection = ground.connect(window, options);
+    const connected = ground.connect(window, options, () => void connectionLost(connected));
+    connection = connected;
     window.setClaimedKeys(claimedKeys);
     await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connection.scripts, facts);
     if (pageWantsFocus) await window.focus();
@@ -121,10 +150,6 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
         if (!(error instanceof LoadUnfinished) || performance.now() > deadline) throw error;
       }
     }
-  };
-  /** The window that had the keyboard may close meanwhile: then there is no window to give it back to. */
-  const giveKeyboardTo = async (other: AppWindow | null) => {
-    if (other?.alive) await other.focus().catch(ignoreGone);
   };
   /** What is typed while this window comes up is still meant for the other. */
   const expectStrayKeys = (owner: AppWindow | null) => {
@@ -250,29 +275,13 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     events,
     page: () => current,
     layer: () => connection?.system ?? null,
-    async open() {
-      // Every window that opens takes the focus, also one that is hidden at once.
-      const focused = shown === 'focused' ? window : ground.focusedWindow();
-      await open({ width, height, ...position });
-      await giveKeyboardTo(focused);
-    },
+    open: () => openQuietly({ width, height, ...position }),
     observe: placement.observe,
     keyOwner: () => keyOwner,
     takeFacts(next) {
       facts = next;
     },
-    pageGone(browserLost) {
-      if (browserLost && destroying) return gone();
-      if (!alive) return;
-      pageWantsFocus ||= window.focused;
-      current?.page.lose();
-      if (browserLost) {
-        current = null;
-        placement.lose();
-      }
-      disconnect();
-      events.pageLost.emit({ browserLost });
-    },
+    pageGone,
     gone,
   };
 }

@@ -195,6 +195,9 @@ test('a window is sent to another heading of its page, also to the one where it 
     });
     await window.loadAt(heading);
     expect(await place()).toEqual([`#${heading}`, 'Links']);
+    const followed = next(window.linkFollowed);
+    await page.click('#new');
+    expect(await followed).toBe('https://example.com/');
   }
   await window.load();
   expect(await place()).toEqual(['#guide/second', 'Links']);
@@ -282,7 +285,7 @@ test('a page whose process died, and a browser that died, come back', async () =
     const lost = next(display.pageLost);
     const session = await (await runtime.pageAt('/display.html')).createCDPSession();
     session.send('Page.crash').catch(() => {});
-    expect(await lost).toEqual({ browserLost: false });
+    expect(await lost).toBe('page');
     await display.load();
   };
   await crash();
@@ -302,7 +305,7 @@ test('a page whose process died, and a browser that died, come back', async () =
 
   const bothLost = Promise.all([next(display.pageLost), next(host.pageLost)]);
   await runtime.killBrowser();
-  expect(await bothLost).toEqual([{ browserLost: true }, { browserLost: true }]);
+  expect(await bothLost).toEqual(['browser', 'browser']);
   await Promise.all([host.load(), display.load()]);
   expect(await (await runtime.pageAt('/host.html')).title()).toBe('Host');
   expect([host.visible, display.visible, display.bounds().x]).toEqual([true, false, 1920]);

@@ -68,12 +68,12 @@ export function createWindows({
     {
       started({ devtools }) {
         devtools.on('Target.targetDestroyed', ({ targetId }) => withTarget(targetId)?.gone());
-        devtools.on('Target.targetCrashed', ({ targetId }) => withTarget(targetId)?.pageGone(false));
+        devtools.on('Target.targetCrashed', ({ targetId }) => withTarget(targetId)?.pageGone('page'));
       },
       ended(inOrder) {
         for (const window of each().filter((window) => window.page() !== null)) {
           if (inOrder || closing) window.gone();
-          else window.pageGone(true);
+          else window.pageGone('browser');
         }
       },
     },
@@ -95,7 +95,7 @@ export function createWindows({
 
   const ground: WindowGround = {
     openTarget: runs.openTarget,
-    connect(window, { bridge }) {
+    connect(window, { bridge }, lost) {
       const sender = { window, page: ++lastPage };
       return preparePageConnection(server, {
         bridge: bridge && {
@@ -113,6 +113,7 @@ export function createWindows({
             hear: (kind, values) => layer.hear(window, kind, values),
           },
         },
+        lost,
       });
     },
     focusedWindow() {

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -10,6 +10,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import { SHOW_SCHEMA_VERSION } from '../../src/main/store/schema.ts';
+import { click, readWarning } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -157,35 +158,62 @@ test('quitting in the middle of work: a song plays, an import reads a large file
   show.close();
 });
 
-test('a lost host page, and a whole lost browser, come back by themselves, with the song paused', async () => {
+/** As the system does when memory runs out. */
+function killNetworkProcess(): void {
+  const commandOf = (id: string) => {
+    try {
+      return readFileSync(`/proc/${id}/cmdline`, 'utf8');
+    } catch {
+      return '';
+    }
+  };
+  const isOurs = (command: string) => command.includes('NetworkService') && command.includes(profile);
+  const found = readdirSync('/proc').find((id) => /^\d+$/.test(id) && isOurs(commandOf(id)));
+  process.kill(Number(found), 'SIGKILL');
+}
+
+test('lost pages, connections and a lost browser come back by themselves, and the song goes on where it was', async () => {
   prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
   const app = await start();
   await app.display();
+  for (const name of ['Window', 'Queue Display', 'Open Queue Display']) await click(app.host, name, 'menuitem');
+  await app.queueDisplay();
   await expect.poll(() => app.host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
 
   const crashed = await app.host.createCDPSession();
   crashed.send('Page.crash').catch(() => {});
   await expect.poll(() => inProfile('melvane.log')).toContain('renderer-exited');
-  const pageNamed = async (browser: Browser, name: string) =>
-    (await browser.pages()).find((page) => page.url().includes(`/${name}/`));
-  const playback = async (browser: Browser) => {
-    const host = await pageNamed(browser, 'renderer');
-    return host?.evaluate(() => qmr.getState().then((state) => state.playback?.status));
+  const pageNamed = async (browser: Browser, name: string) => {
+    const page = (await browser.pages()).find((page) => page.url().includes(`/${name}/`));
+    if (!page) throw new Error(`There is no page "${name}".`);
+    return page;
   };
+  const ask = async <T>(browser: Browser, question: () => T) =>
+    (await pageNamed(browser, 'renderer')).evaluate(question);
+  const playback = (browser: Browser) =>
+    ask(browser, () => qmr.getState().then((state) => state.playback?.status)).catch(() => null);
+  const position = (browser: Browser) => ask(browser, () => qmr.getTimeline().then(({ position }) => position));
   const first = await connect();
-  await expect.poll(() => playback(first).catch(() => null), patiently).toBe('playing');
+  await expect.poll(() => playback(first), patiently).toBe('playing');
+
+  await expect.poll(() => position(first), patiently).toBeGreaterThan(2);
+  killNetworkProcess();
+  await expect.poll(() => playback(first), patiently).toBe('paused');
+  expect(await readWarning(await pageNamed(first, 'renderer'))).toContain('Singer display restarted');
+  const video = async () => (await pageNamed(first, 'display')).$eval('video', ({ currentTime }) => currentTime);
+  await expect.poll(video, patiently).toBeGreaterThan(2);
+  expect(await ask(first, () => qmr.playPause())).toEqual({ ok: true });
 
   const browserCrash = await first.target().createCDPSession();
   rmSync(join(profile, 'browser/DevToolsActivePort'));
   browserCrash.send('Browser.crash').catch(() => {});
   const second = await vi.waitFor(connect, patiently);
-  await expect.poll(() => playback(second).catch(() => null), patiently).toBe('paused');
-  await expect.poll(() => pageNamed(second, 'display'), patiently).toBeTruthy();
-  const host = await pageNamed(second, 'renderer');
-  const understood = await host?.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
-  expect(await understood?.evaluate((button) => button.closest('[role=alertdialog]')?.textContent)).toContain(
-    'Singer display closed',
-  );
+  await expect.poll(() => playback(second), patiently).toBe('paused');
+  const host = await vi.waitFor(() => pageNamed(second, 'renderer'), patiently);
+  expect(await readWarning(host)).toContain('Singer display restarted');
+  await vi.waitFor(() => pageNamed(second, 'display'), patiently);
+  const queue = await vi.waitFor(() => pageNamed(second, 'queue-display'), patiently);
+  await queue.waitForFunction(() => document.body.textContent?.includes('Ana'));
   await second.disconnect();
   expect(await app.quit()).toBe(0);
 });

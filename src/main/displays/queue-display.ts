@@ -9,6 +9,7 @@ import { tellWindow } from '../window-channels.ts';
 import { monitorHolding, selectSingerDisplay } from './display-monitor.ts';
 import { readDisplayPlacement, writeDisplayPlacement } from './display-placement.ts';
 import { displayLook } from './display-publication.ts';
+import { loadDisplay } from './load-display.ts';
 import { createQueueView } from './queue-view.ts';
 import { leavesFullscreen, openQueueWindow, type QueueWindow, queueWindowBounds } from './queue-window.ts';
 
@@ -126,11 +127,19 @@ export function createQueueDisplay(
       if (!isMoving && !giveWay()) rememberPlacement(opened);
     });
     window.closeRequested.subscribe(() => rememberPlacement(opened));
-    window.pageLost.subscribe(() => void window.destroy().catch(running.reportFault));
     window.closed.subscribe(() => {
       if (current !== opened) return;
       current = null;
       refreshMenu();
+    });
+  };
+
+  const comeBackWhenLost = (opened: QueueWindow) => {
+    const { window } = opened;
+    window.pageLost.subscribe((loss) => {
+      opened.ready = false;
+      const isOver = loss === 'page' || running.shuttingDown;
+      (isOver ? window.destroy() : loadDisplay(running, window)).catch(running.reportFault);
     });
   };
 
@@ -152,6 +161,7 @@ export function createQueueDisplay(
       throw new Refusal('The queue window could not load. Reopen it from the Window menu.');
     }
     if (!isCurrent(opened)) return;
+    comeBackWhenLost(opened);
     if (wouldCoverSingers(target)) {
       await opened.window.destroy();
       return notice(SEPARATE_MONITORS);

@@ -1,13 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppWindow, Monitor } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { loseSingerOutput } from '../playback/output-loss.ts';
+import { pauseForOutputLoss, tellOfPause } from '../playback/output-loss.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import { chooseMonitor } from './choose-monitor.ts';
 import { monitorHolding } from './display-monitor.ts';
+import { loadDisplay } from './load-display.ts';
 import { createSingerMonitor } from './singer-monitor.ts';
 import { openSingerWindow, type SingerWindow, singerWindowBounds } from './singer-window.ts';
 
@@ -54,17 +55,18 @@ export function createSingerDisplay(
     return opening;
   };
 
-  /** The singers can't see or hear the display any more. */
-  const outputLost = () => {
+  /** The singers can't see or hear the display any more. True: a song was paused. */
+  const outputLost = (): boolean => {
     services.playbackTimeline.outputLost();
     services.trackAdjustments.outputLost();
     services.audienceOutput.clear();
     services.showAutomation.cancelBumper();
     services.showAutomation.interruptAdvance('The singer display closed.');
     services.bumperMusic.displayClosed();
-    loseSingerOutput(running);
+    const isPaused = pauseForOutputLoss(running);
     services.bumperMusic.publish();
     if (!running.shuttingDown) running.refreshMenu();
+    return isPaused;
   };
 
   const standOn = (opened: SingerWindow, monitor: Monitor) => {
@@ -105,37 +107,27 @@ export function createSingerDisplay(
       closing.refuse();
       window.hide().catch(running.reportFault);
     });
-    window.pageLost.subscribe(({ browserLost }) => {
+    window.pageLost.subscribe((loss) => {
       if (!isCurrent()) return;
       opened.ready = false;
-      if (!browserLost || running.shuttingDown) return void window.destroy().catch(running.reportFault);
-      outputLost();
-      // While it is being opened, that hears of it too.
-      if (!opening) comeBack(opened).catch(running.reportFault);
+      if (loss === 'page' || running.shuttingDown) return void window.destroy().catch(running.reportFault);
+      comeBack(opened).catch(running.reportFault);
     });
     window.closed.subscribe(() => {
       services.singerScreens.forgetPicture();
       if (!isCurrent()) return;
       current = null;
-      outputLost();
+      if (outputLost()) tellOfPause(running, false);
     });
   };
 
-  /** Without its page the window goes, too: the next song opens another. */
-  const load = async (window: AppWindow) => {
-    try {
-      await window.load();
-    } catch (error) {
-      if (!running.shuttingDown) running.reportFault(error);
-      await window.destroy();
-    }
-  };
-
   const comeBack = async ({ window }: SingerWindow) => {
-    await openingIs(load(window));
-    // The window that opened last has the keyboard.
-    const hostWindow = await entrance.whenReady();
-    await hostWindow.focus();
+    const isPaused = outputLost();
+    // While it is being opened, that hears of it too.
+    if (opening) return;
+    await openingIs(loadDisplay(running, window));
+    // Only now: the host window may have been lost in the same moment.
+    if (isPaused) tellOfPause(running, window.alive);
   };
 
   const create = async (manner: Manner) => {
@@ -156,7 +148,7 @@ export function createSingerDisplay(
     running.refreshMenu();
     // The window opens under the splash, for it takes the keyboard for a moment. Its page lets the host's come first.
     if (manner === 'hidden') await entrance.whenReady();
-    await load(opened.window);
+    await loadDisplay(running, opened.window);
     if (manner !== 'hidden' && opened.window.alive) await show(opened, manner);
   };
 
@@ -214,7 +206,7 @@ export function createSingerDisplay(
     pageReportsReady() {
       if (!current) return;
       // A page that began anew has lost the song as a closed one has.
-      if (current.ready) outputLost();
+      if (current.ready && outputLost()) tellOfPause(running, true);
       current.ready = true;
     },
     monitorAdded() {
@@ -235,7 +227,7 @@ export function createSingerDisplay(
       if (!current?.window.visible || !current.monitorsUsed.has(id)) return;
       services.showAutomation.interruptAdvance('The singer display’s screen was disconnected.');
       stopAutomation(services);
-      loseSingerOutput(running);
+      if (pauseForOutputLoss(running)) tellOfPause(running, false);
       current.window.hide().catch(running.reportFault);
     },
   };

@@ -1,17 +1,15 @@
 import type { Running } from '../running.ts';
 import { warnHost } from '../windows/host-warning.ts';
 
-/** The singers see and hear nothing any more: a song that plays is paused, and the host is told why. */
-export function loseSingerOutput(running: Running): void {
-  if (!pauseForOutputLoss(running)) return;
-  warnHost(
-    running,
-    'Singer display closed',
-    'Playback was paused. Reopen the Singer display and resume when you are ready.',
-  );
+/** Says why. `isBack`: the display opened again by itself. */
+export function tellOfPause(running: Running, isBack: boolean): void {
+  const [message, detail] = isBack
+    ? ['Singer display restarted', 'Playback was paused. Resume when you are ready.']
+    : ['Singer display closed', 'Playback was paused. Reopen the Singer display and resume when you are ready.'];
+  warnHost(running, message, detail);
 }
 
-/** True when a song was paused. */
+/** The singers see and hear nothing any more: a song that plays is paused. True: one was. */
 export function pauseForOutputLoss(running: Running): boolean {
   if (running.shuttingDown || running.state.playback?.status !== 'playing') return false;
   try {

@@ -16,7 +16,7 @@ export interface PlaybackTimeline {
   /** What the singer display's page reports of its player. */
   playerMoved(event: Readonly<Record<string, unknown>>): void;
   playerSought(event: Readonly<Record<string, unknown>>): void;
-  /** The singer display's page is gone. */
+  /** The singer display's page is gone. Another one goes on where the song was. */
   outputLost(): void;
   /** Resolves when no seek is under way. */
   shutdown(): Promise<void>;
@@ -56,6 +56,17 @@ export function createPlaybackTimeline(
     return timeline.snapshot();
   };
 
+  /** The page keeps it only now and then. */
+  const keepPosition = () => {
+    const { generation, position } = snapshot();
+    if (generation === null) return;
+    try {
+      running.store.checkpoint(generation, position);
+    } catch (error) {
+      running.reportFault(error);
+    }
+  };
+
   return {
     snapshot,
     async seek(request) {
@@ -78,6 +89,7 @@ export function createPlaybackTimeline(
     outputLost() {
       song.recovery = null;
       seeks.giveUp();
+      if (!running.shuttingDown) keepPosition();
     },
     shutdown: timeline.waitForSeek,
   };

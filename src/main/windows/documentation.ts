@@ -60,6 +60,8 @@ async function createHelpWindow({ desktop, reportFault }: Running): Promise<AppW
     bridge: null,
     menu: 'none',
   });
-  window.pageLost.subscribe(() => void window.destroy().catch(reportFault));
+  window.pageLost.subscribe((loss) => {
+    (loss === 'connection' ? window.load() : window.destroy()).catch(reportFault);
+  });
   return window;
 }

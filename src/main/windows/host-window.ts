@@ -75,10 +75,10 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
 
   window.painted.subscribe(entrance.windowPainted);
   window.loaded.subscribe(() => void setTimeout(entrance.windowPainted, LONGEST_WAIT_FOR_PAINT_MS).unref());
-  window.pageLost.subscribe(({ browserLost }) => {
+  window.pageLost.subscribe((loss) => {
     running.diagnostics.record('renderer-exited');
     entrance.pageLost();
-    outOfSight ||= browserLost;
+    outOfSight ||= loss === 'browser';
     if (running.shuttingDown || loading) return;
     if (entrance.splash) return giveUpStart();
     loadPage().catch(reportFault);

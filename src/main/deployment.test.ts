@@ -12,6 +12,7 @@ const NONE = {
   releaseKey: null,
   relayOrigin: null,
   screenViewerOrigin: null,
+  catalogOrigin: null,
   ytDlp: null,
 };
 

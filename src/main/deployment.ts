@@ -66,6 +66,8 @@ const VALUES = {
   relayOrigin: origin,
   /** Where else than there a shared singer screen may be watched. */
   screenViewerOrigin: origin,
+  /** The public Karaoke Nerds catalog. */
+  catalogOrigin: origin,
   /** Where yt-dlp comes from; without it no build is fetched. */
   ytDlp: ytDlpReleases,
 } satisfies Readonly<Record<string, ReadField<unknown>>>;

@@ -24,6 +24,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   mediaChecks: 'at once',
   queueDisplay: 'at once',
   karaokeProviders: 12_000,
+  communityCatalog: 'at once',
   songSources: 'at once',
   videoDownloads: 12_000,
   singerScreens: 12_000,

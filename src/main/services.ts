@@ -30,8 +30,9 @@ import { createExports, type Exports } from './sessions/exports.ts';
 import { createSessionFiles, type SessionFiles } from './sessions/session-files.ts';
 import { createShowReports, type ShowReports } from './sessions/show-reports.ts';
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
+import { CommunityCatalog } from './sources/community/community-catalog.ts';
 import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
-import { absentSongSources, type SongSources } from './sources/song-sources.ts';
+import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
 import { createDocumentation, type Documentation } from './windows/documentation.ts';
@@ -77,11 +78,12 @@ interface BuiltServices extends PlaybackServices {
   documentation: Documentation;
   sessionFiles: SessionFiles;
   configurationTransfer: ConfigurationTransfer;
+  communityCatalog: CommunityCatalog;
+  songSources: SongSources;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
-  songSources: SongSources;
   videoDownloads: VideoDownloads;
   karaokeProviders: KaraokeProviders;
   localControl: LocalControl;
@@ -90,7 +92,6 @@ interface AbsentServices {
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
-    songSources: absentSongSources,
     videoDownloads: absentVideoDownloads,
     karaokeProviders: absentKaraokeProviders,
     localControl: absentLocalControl,
@@ -98,6 +99,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const underWay = new UnderWay();
   const lyricPairImport = new LyricPairImport(running, underWay);
   const services = { ...absent } as Services;
+  const communityCatalog = new CommunityCatalog(running, services, songFiles.check);
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
@@ -139,6 +141,8 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     documentation: createDocumentation(running),
     sessionFiles: createSessionFiles(running, services),
     configurationTransfer: createConfigurationTransfer(running, services),
+    communityCatalog,
+    songSources: createSongSources(communityCatalog),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

@@ -45,6 +45,7 @@ import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
+import { serveCommunityCatalog } from './sources/community/community-channels.ts';
 import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
@@ -210,6 +211,7 @@ async function buildShell(
   });
   serveShow(channels, running, services, deadline, hostView);
   serveCollections(channels, running);
+  serveCommunityCatalog(channels, running, services);
   serveExports(channels, running, services);
   serveSessions(channels, services);
   services.showReports.open();

@@ -1,7 +1,6 @@
 import type { BigIntStats } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import { isAbsolute } from 'node:path';
-import { fingerprintMedia } from '../media/fingerprint-media.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
 import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { readCatalogTag } from './container-metadata.ts';
@@ -15,55 +14,65 @@ export interface CatalogTag {
 const FILES_IN_A_CHECK = 4;
 
 /**
- * Which songs' own files carry which catalog number. No evidence means that nobody has looked, or that the file isn't the
- * one that was looked at.
+ * Which songs' own files carry which catalog number. No evidence means that nobody has looked, that it didn't tell, or
+ * that the file isn't the one that was looked at.
  */
 export class CatalogEvidence {
+  readonly #checkFile: CheckSongFile;
   readonly #probeFile: ProbeContainer;
-  readonly #evidence = new NewestEntries<CatalogTag>();
-  #isChecking = false;
+  /** Null: looked at, in vain. */
+  readonly #evidence = new NewestEntries<CatalogTag | null>();
+  #checking: Promise<void> | null = null;
 
-  constructor(probeFile: ProbeContainer = probeContainerFile) {
+  constructor(checkFile: CheckSongFile, probeFile: ProbeContainer = probeContainerFile) {
+    this.#checkFile = checkFile;
     this.#probeFile = probeFile;
+  }
+
+  /** Null: no file is being looked at. Never fails. */
+  get checking(): Promise<void> | null {
+    return this.#checking;
   }
 
   /** `status`: of the song's file as it is now. */
   catalogTagFor(item: MediaRow, status: BigIntStats): CatalogTag | null {
-    if (!status.isFile() || status.size < 1n) return null;
     return this.#evidence.get(item.id, mediaStatKey(item, status)) ?? null;
   }
 
-  /** Looks at the first few files unless others are being looked at. An abort ends the waiting at once. */
-  async verifyCatalogFiles(media: readonly MediaRow[], signal: AbortSignal): Promise<void> {
-    if (media.length === 0 || this.#isChecking || signal.aborted) return;
-    this.#isChecking = true;
-    const checks = Promise.all(media.slice(0, FILES_IN_A_CHECK).map((item) => this.#verify(item, signal))).finally(
-      () => {
-        this.#isChecking = false;
-      },
-    );
-    const { promise: aborted, resolve } = Promise.withResolvers<void>();
-    const stopWaiting = () => resolve();
-    signal.addEventListener('abort', stopWaiting);
-    await Promise.race([checks, aborted]);
-    signal.removeEventListener('abort', stopWaiting);
+  /** Looks at the first few videos that nobody has looked at yet, unless others are being looked at. */
+  check(media: readonly MediaRow[], signal: AbortSignal): void {
+    if (media.length === 0) return;
+    this.#checking ??= this.#checkNew(media, signal).finally(() => {
+      this.#checking = null;
+    });
   }
 
-  async #verify(item: MediaRow, signal: AbortSignal): Promise<void> {
-    if (!isAbsolute(item.path) || !/\.mp4$/i.test(item.path)) return;
+  async #checkNew(media: readonly MediaRow[], signal: AbortSignal): Promise<void> {
+    const checks: Promise<void>[] = [];
+    for (const item of media) {
+      if (checks.length === FILES_IN_A_CHECK) break;
+      const status = await lstat(item.path, { bigint: true }).catch(() => null);
+      if (!status?.isFile() || this.#evidence.get(item.id, mediaStatKey(item, status)) !== undefined) continue;
+      checks.push(this.#look(item, mediaStatKey(item, status), signal));
+    }
+    await Promise.all(checks);
+  }
+
+  async #look(item: MediaRow, identity: string, signal: AbortSignal): Promise<void> {
+    let tag: CatalogTag | null = null;
     try {
-      const before = await lstat(item.path, { bigint: true });
-      if (!before.isFile() || before.size < 1n || this.catalogTagFor(item, before) !== null) return;
-      const catalogTag = readCatalogTag(await this.#probeFile(item.path, '.mp4', signal));
-      if (catalogTag === undefined || signal.aborted) return;
-      const { fingerprint } = await fingerprintMedia(item.path, signal);
-      const after = await lstat(item.path, { bigint: true });
-      const identity = mediaStatKey(item, after);
-      if (fingerprint !== item.fingerprint || identity !== mediaStatKey(item, before)) return;
-      this.#evidence.set(item.id, identity, { catalogTag });
+      const probed = await this.#probeFile(item.path, '.mp4', signal);
+      // Without ffprobe nobody has looked.
+      if (probed === null) return;
+      const catalogTag = readCatalogTag(probed);
+      const isImported =
+        catalogTag !== undefined && (await this.#checkFile(item.path, signal)).fingerprint === item.fingerprint;
+      const isSame = mediaStatKey(item, await lstat(item.path, { bigint: true })) === identity;
+      if (isImported && isSame) tag = { catalogTag };
     } catch {
       // No evidence.
     }
+    if (!signal.aborted) this.#evidence.set(item.id, identity, tag);
   }
 }
 

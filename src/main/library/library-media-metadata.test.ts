@@ -4,6 +4,7 @@ import { lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import { CatalogEvidence } from './catalog-evidence.ts';
 import { readImportedVideoReleaseDate } from './import/release-date.ts';
@@ -92,10 +93,11 @@ test('an import learns the release date, and does without when ffprobe is missin
 });
 
 test('evidence of a catalog number holds for the file that was checked', async () => {
-  const evidence = new CatalogEvidence();
+  const evidence = new CatalogEvidence(fingerprintMedia);
   const tag = async (item: typeof song) => evidence.catalogTagFor(item, await lstat(path, { bigint: true }));
   const other = { ...song, id: 'other', fingerprint: 'f'.repeat(64) };
-  await evidence.verifyCatalogFiles([song, other], never);
+  evidence.check([song, other], never);
+  await evidence.checking;
   expect(await tag(song)).toEqual({ catalogTag: 'SC 1' });
   expect(await tag(other)).toBeNull();
   utimesSync(path, 2, 2);

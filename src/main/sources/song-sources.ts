@@ -1,4 +1,5 @@
 import type { LocalRecordingLookup } from '../../domain/show/commands.ts';
+import type { CommunityCatalog } from './community/community-catalog.ts';
 
 /** Searches and catalogs on the internet. */
 export interface SongSources {
@@ -8,16 +9,21 @@ export interface SongSources {
   /** The next question for ratings reads the connection profile anew. */
   forgetRatingsConnection(): void;
   readonly localRecordingFor: LocalRecordingLookup;
+  /** Resolves when `localRecordingFor` knows the files of what was found last, or after a moment. */
+  ownFilesChecked(): Promise<void>;
   /** Ends what is searched. The catalog on this computer can be read until the show closes. */
   shutdown(): void;
   closeCommunityCatalog(): void;
 }
 
-export const absentSongSources: SongSources = {
-  cancelYouTubeSearch() {},
-  youtubePlayerOpen: false,
-  forgetRatingsConnection() {},
-  localRecordingFor: () => null,
-  shutdown() {},
-  closeCommunityCatalog() {},
-};
+export function createSongSources(catalog: CommunityCatalog): SongSources {
+  return {
+    cancelYouTubeSearch() {},
+    youtubePlayerOpen: false,
+    forgetRatingsConnection() {},
+    localRecordingFor: catalog.localRecordingFor,
+    ownFilesChecked: () => catalog.ownFilesChecked(),
+    shutdown() {},
+    closeCommunityCatalog: () => catalog.close(),
+  };
+}

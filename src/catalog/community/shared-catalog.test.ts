@@ -1,0 +1,170 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { json } from '../../../test/service/exchange.ts';
+import { type Service, startService } from '../../../test/service/service.ts';
+import type { CatalogProfile } from './catalog-profile.ts';
+import { type SharedAccess, SharedCatalog } from './shared-catalog.ts';
+
+const SONGS = '/v1/catalog/public/tracks';
+const SONG = { artist: 'Lo', title: 'Moon', brandSlug: 'karafun', youtubeId: 'moon_video1', uploadDate: null };
+
+let folder: string;
+let service: Service;
+let everybody: CatalogProfile;
+let catalog: SharedCatalog;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'shared-catalog-'));
+  service = await startService({ names: [], port: 0 });
+  everybody = { origin: service.origin, token: null };
+  catalog = open();
+});
+afterEach(async () => {
+  catalog.close();
+  await service[Symbol.asyncDispose]();
+  rmSync(folder, { recursive: true });
+});
+
+const file = () => join(folder, 'cache', 'queries.json');
+const open = () => new SharedCatalog(file());
+const find = (query = 'moon', cursor: string | null = null, access: SharedAccess = everybody) =>
+  catalog.search(access, query, null, cursor, true);
+const found = (...items: readonly object[]) => json({ items, nextCursor: null });
+
+test('a page has the songs of the service, and leads to the next one', async () => {
+  const lastSuccess = Date.now() - 1000;
+  service.answer(SONGS, ({ search }) =>
+    json({
+      items: [
+        { ...SONG, brandCode: 'KFUN', catalogNumber: 'kv-7', publicationDate: '2024-02-29' },
+        { ...SONG, catalogNumber: 'SF-7', brandCode: 'KFUN', brandSlug: '' },
+      ],
+      nextCursor: search.get('cursor') ? null : 'a_b',
+      metadata: { revision: '7', lastSuccess, lastAttempt: null },
+    }),
+  );
+  const first = await find(' moon ');
+  expect(first).toMatchObject({ status: 'ready', source: 'shared', stale: false, lastSuccess, cachePersisted: true });
+  expect(first.tracks).toEqual([
+    {
+      ...{ id: 'moon_video1', youtubeId: 'moon_video1', artist: 'Lo', title: 'Moon' },
+      ...{ brand: 'karafun', brandSlug: 'karafun', brandCode: 'KFUN', catalogNumber: 'KV-7' },
+    },
+    { id: 'moon_video1', youtubeId: 'moon_video1', artist: 'Lo', title: 'Moon', brand: 'KFUN', brandCode: 'KFUN' },
+  ]);
+  expect(await find('moon', first.nextCursor)).toMatchObject({ status: 'ready', limited: false, nextCursor: null });
+  await catalog.search(everybody, 'Lo', { artist: 'Lo' }, null, true);
+  expect(service.seen.map(({ search }) => search)).toEqual([
+    'q=moon&limit=50',
+    'q=moon&limit=50&cursor=a_b',
+    'q=&limit=50&artist=Lo',
+  ]);
+  expect((await find('moon', 'other_a_b')).status).toBe('invalid-request');
+});
+
+test.each([
+  ['an item without its upload date', found({ ...SONG, uploadDate: undefined })],
+  ['an impossible day', found({ ...SONG, dateAdded: '2024-02-30' })],
+  ['too many items', found(...Array(51).fill(SONG))],
+  ['another type', { ...found(SONG), type: 'text/html' }],
+  ['more than a page can be', { ...found(SONG), content: ' '.repeat(2 ** 20 + 1) }],
+])('a reply with %s is refused', async (_, answer) => {
+  service.answer(SONGS, answer);
+  expect((await find()).status).toBe('invalid-response');
+});
+
+test('without a line the saved answer is there after a second, also in the next run', async () => {
+  service.answer(SONGS, found(SONG));
+  await find();
+  await catalog.search(everybody, 'guest', null, null, false);
+  // The clock was wrong.
+  const saved = JSON.parse(readFileSync(file().concat('.public'), 'utf8'));
+  saved.entries[0].fetchedAt += 10 ** 9;
+  writeFileSync(file().concat('.public'), JSON.stringify(saved));
+  catalog = open();
+
+  service.trouble(SONGS, { answer: 'never' });
+  const asked = performance.now();
+  const page = await find();
+  expect(performance.now() - asked).toBeLessThan(5000);
+  expect(page).toMatchObject({ status: 'ready', source: 'offline-cache', stale: true, tracks: [{ title: 'Moon' }] });
+  expect(page.fetchedAt).toBeLessThanOrEqual(Date.now());
+  service.trouble(SONGS, { answer: json({}, 503) });
+  expect(await find()).toMatchObject({ status: 'ready', source: 'offline-cache' });
+  expect((await find('guest')).status).toBe('unavailable');
+});
+
+test('an answer that comes too late is kept for the next time', async () => {
+  service.answer(SONGS, found(SONG));
+  await find();
+  service.answer(SONGS, found({ ...SONG, title: 'New Moon' }));
+  service.trouble(SONGS, { lateMs: 1200, times: 1 });
+  expect((await find()).tracks[0]?.title).toBe('Moon');
+  await vi.waitFor(() => expect(readFileSync(file().concat('.public'), 'utf8')).toContain('New Moon'), 5000);
+  service.trouble(SONGS, { answer: 'cut' });
+  expect((await find()).tracks[0]?.title).toBe('New Moon');
+});
+
+test('a refusal empties what was saved, and ends what was still being asked', async () => {
+  service.answer(SONGS, ({ search }) => (search.get('q') === 'refused' ? json({}, 403) : found(SONG)));
+  await find();
+  service.trouble(SONGS, { lateMs: 300, times: 1 });
+  const slow = find('slow');
+  await vi.waitFor(() => expect(service.seen.length).toBe(2));
+  expect((await find('refused')).status).toBe('forbidden');
+  expect((await slow).status).toBe('forbidden');
+  service.trouble(SONGS, { answer: json({}, 503) });
+  expect((await find()).status).toBe('unavailable');
+  service.trouble(SONGS, null);
+  expect((await find()).status).toBe('ready');
+});
+
+test('a private profile is read anew each time, and only when it is the host’s alone', async () => {
+  // Profiles name no port.
+  await service[Symbol.asyncDispose]();
+  service = await startService({ names: [], port: 443 });
+  service.answer('/v1/catalog/tracks', ({ bearer }) => json({ items: [SONG], nextCursor: bearer?.slice(0, 1) }));
+  const profile = join(folder, 'profile.json');
+  const write = (change: object) =>
+    writeFileSync(profile, JSON.stringify({ baseUrl: `${service.origin}/`, token: 'a'.repeat(32), ...change }));
+  const status = async (cursor: string | null = null) => (await find('moon', cursor, profile)).status;
+
+  expect(await status()).toBe('configuration-error');
+  write({});
+  expect(await status()).toBe('configuration-error');
+  chmodSync(profile, 0o600);
+  const { nextCursor = null } = await find('moon', null, profile);
+  expect(await status(nextCursor)).toBe('ready');
+  write({ token: 'b'.repeat(32) });
+  expect(await status(nextCursor)).toBe('invalid-request');
+
+  service.trouble('/v1/catalog/tracks', { lateMs: 300, times: 1 });
+  const before = status();
+  await vi.waitFor(() => expect(service.seen.length).toBe(3));
+  service.answer(SONGS, found(SONG));
+  everybody = { origin: service.origin, token: null };
+  expect((await find()).status).toBe('ready');
+  expect(await before).toBe('unavailable');
+  for (const change of [
+    { more: 1 },
+    { token: 'short' },
+    { baseUrl: `${service.origin}:8443` },
+    { baseUrl: 'http://a' },
+  ]) {
+    write(change);
+    expect(await status()).toBe('configuration-error');
+  }
+});
+
+test('the status of a profile that is only tried leaves the one in use alone', async () => {
+  const summary = { revision: null, lastSuccess: null, lastAttempt: 1, recordCount: 7, searchableCount: 5 };
+  service.answer('/v1/catalog/public/status', json(summary));
+  service.answer(SONGS, json({ items: [SONG], nextCursor: 'next' }));
+  const { nextCursor = null } = await find();
+  expect(await catalog.status(everybody, false)).toMatchObject({ status: 'ready', stale: true, value: summary });
+  expect(await catalog.status(join(folder, 'none.json'), false)).toEqual({ status: 'configuration-error' });
+  expect((await find('moon', nextCursor)).status).toBe('ready');
+  expect(existsSync(file().concat('.public.status'))).toBe(true);
+});

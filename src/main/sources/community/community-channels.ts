@@ -1,0 +1,46 @@
+import { communityCatalog } from '../../../bridges/community-catalog.ts';
+import { failedPage } from '../../../catalog/community/failed-page.ts';
+import { parseCatalogBrowseFilter } from '../../../domain/library/catalog-browse.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
+import type { WindowChannels } from '../../window-channels.ts';
+
+const LONGEST_LATEST_CURSOR = 100;
+const LONGEST_PATH = 4096;
+
+export function serveCommunityCatalog(
+  channels: WindowChannels,
+  running: Running,
+  { communityCatalog: catalog }: Uses<'communityCatalog'>,
+): void {
+  channels.answer('host', communityCatalog, {
+    searchCommunityCatalog(query, cursor = null, filter = null) {
+      const browse = parseCatalogBrowseFilter(filter);
+      const isCursor = cursor === null || typeof cursor === 'string';
+      if (!isCursor || (filter !== null && browse === null)) return failedPage('invalid-request');
+      if (typeof query !== 'string') throw new Refusal('Invalid catalog search.');
+      return catalog.search(query, browse, cursor, 'host');
+    },
+    getLatestCommunityTracks(cursor) {
+      const isCursor = cursor === undefined || (typeof cursor === 'string' && cursor.length <= LONGEST_LATEST_CURSOR);
+      if (!isCursor) throw new Refusal('Invalid latest-tracks cursor.');
+      return catalog.latest(cursor ?? null);
+    },
+    async chooseSharedCatalogConfiguration() {
+      const { hostWindow, desktop } = running;
+      if (hostWindow === null || running.shuttingDown) return null;
+      const file = await desktop.files.openFile(hostWindow, {
+        title: 'Choose private shared catalog configuration',
+        button: 'Choose',
+        startAt: null,
+        filters: [{ name: 'Catalog client configuration', extensions: ['json'] }],
+      });
+      return running.shuttingDown ? null : file;
+    },
+    getSharedCatalogStatus(path = null) {
+      const isPath = path === null || (typeof path === 'string' && path.length <= LONGEST_PATH);
+      return isPath ? catalog.status(path) : { status: 'configuration-error' };
+    },
+  });
+}

@@ -1,0 +1,96 @@
+import { lstatSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { CatalogTrack } from '../../../domain/library/online-songs.ts';
+import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
+import type { ShowState } from '../../../domain/show/state.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { type SongIdentity, songIdentity } from '../../../domain/songs/song-identity.ts';
+import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
+import { remembered } from '../../../shared/remembered.ts';
+import { CatalogEvidence } from '../../library/catalog-evidence.ts';
+import { isLocalSong } from '../../library/local-song.ts';
+import type { CheckSongFile } from '../../media/check-song-file.ts';
+import type { Running } from '../../running.ts';
+import type { Uses } from '../../services.ts';
+import type { MediaRow } from '../../store/media-rows.ts';
+import { ConfirmedRecordings } from './confirmed-recordings.ts';
+import { localCatalogNumber } from './local-catalog-number.ts';
+
+/** So long a request waits for files that are being looked at. */
+const PATIENCE_MS = 1250;
+
+const localSongs = remembered((versions: readonly LibraryVersion[]) =>
+  Map.groupBy(versions.filter(isLocalSong), songIdentity),
+);
+
+/**
+ * Finds out which video of the catalog the host has as a file of his own: the catalog and the file must name the same
+ * number. Artist and title alone never tell.
+ */
+export class OwnRecordings {
+  readonly #running: Running;
+  readonly #services: Uses<'preparation'>;
+  readonly #evidence: CatalogEvidence;
+  readonly #confirmed = new ConfirmedRecordings();
+  readonly #closing = new AbortController();
+
+  constructor(running: Running, services: Uses<'preparation'>, checkFile: CheckSongFile) {
+    this.#running = running;
+    this.#services = services;
+    this.#evidence = new CatalogEvidence(checkFile);
+  }
+
+  /** Learns the numbers of what was found, and begins to look at the files that may be the same recordings. */
+  learn(scope: string, tracks: readonly CatalogTrack[]): void {
+    const { state, settings } = this.#running;
+    this.#confirmed.remember(scope, tracks, Date.now());
+    if (!settings.sourceVisibility.local) return;
+    const numbered = new Set(tracks.filter(({ catalogNumber }) => catalogNumber).map(songIdentity));
+    const media = [...numbered].flatMap((identity) => this.#videosOf(state, identity)).map(({ media }) => media);
+    this.#evidence.check(media, this.#closing.signal);
+  }
+
+  /** Resolves when no file is looked at any more, or after a moment. */
+  async checked(): Promise<void> {
+    const { checking } = this.#evidence;
+    if (checking) await Promise.race([checking, wait(PATIENCE_MS, undefined, { ref: false })]);
+  }
+
+  /** Null also when it isn't clear, or when the video itself is here. */
+  find(scope: string, remote: LibraryVersion, state: ShowState): string | null {
+    const { sourceVisibility } = this.#running.settings;
+    const number = this.#confirmed.numberOf(scope, remote, Date.now());
+    const isSought =
+      sourceVisibility.local && sourceVisibility.karaokenerds && sourceIsVisible(remote, sourceVisibility);
+    if (number === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
+    const same: string[] = [];
+    for (const { version, media } of this.#videosOf(state, songIdentity(remote))) {
+      const status = lstatSync(media.path, { bigint: true, throwIfNoEntry: false });
+      if (!status?.isFile() || status.size === 0n) continue;
+      const tag = this.#evidence.catalogTagFor(media, status);
+      // It might be the same recording as well.
+      if (tag === null) return null;
+      if (localCatalogNumber(version, media.path, tag) === number) same.push(version.id);
+    }
+    const [only = null, ...others] = same;
+    return others.length === 0 ? only : null;
+  }
+
+  shutdown(): void {
+    this.#closing.abort();
+  }
+
+  /** The host's files of a song that the show allows, in the order of the library. */
+  #videosOf(
+    state: ShowState,
+    identity: SongIdentity | null,
+  ): readonly { readonly version: LibraryVersion; readonly media: MediaRow }[] {
+    const { store, settings } = this.#running;
+    const versions = identity === null ? [] : (localSongs(state.versions).get(identity) ?? []);
+    return versions.flatMap((version) => {
+      const media = isVersionAllowed(state, version.id, settings) ? store.media(version.id) : null;
+      const isVideo = media !== null && /\.mp4$/i.test(media.path) && this.#services.preparation.isHere(version.id);
+      return isVideo ? { version, media } : [];
+    });
+  }
+}

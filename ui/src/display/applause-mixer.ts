@@ -2,6 +2,7 @@ import type { ApplauseRequest, ApplauseResult } from '../../../src/bridges/displ
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { Refusal } from '../../../src/shared/refusal.ts';
 import { APPLAUSE_CLIP_GAINS } from './applause-clip-gains.ts';
+import { findOutput } from './audio-output-router.ts';
 
 const MOST_AT_ONCE = 3;
 const REFERENCE_VOLUME = 0.65;
@@ -68,6 +69,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
   };
 
   const route = async (into: AudioContext, outputId: string, check: () => void) => {
+    await findOutput(outputId);
     check();
     if (outputId !== output) {
       if ([...active].some(({ sound }) => sound)) {

@@ -7,8 +7,6 @@ export interface SoundTarget {
   setSinkId?(deviceId: string): Promise<void>;
 }
 
-export type ListDevices = () => Promise<readonly Pick<MediaDeviceInfo, 'kind' | 'deviceId'>[]>;
-
 /** Sends one sounding thing after the other to the host's output, and lets none be heard before it is there. */
 export interface AudioOutputRouter {
   /**
@@ -20,7 +18,7 @@ export interface AudioOutputRouter {
   invalidate(target: SoundTarget): void;
 }
 
-export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRouter {
+export function createAudioOutputRouter(): AudioOutputRouter {
   let revision = 0;
   let lastStep: Promise<unknown> = Promise.resolve();
 
@@ -30,12 +28,7 @@ export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRo
       const own = revision;
       const isWanted = () => own === revision && stillWanted();
       target.muted = true;
-      if (deviceId !== '') {
-        const devices = await listDevices();
-        if (!devices.some((device) => device.kind === 'audiooutput' && device.deviceId === deviceId)) {
-          throw new Refusal('The selected audio output is unavailable. Choose an output in Preferences.');
-        }
-      }
+      await findOutput(deviceId);
       const step = lastStep.then(async () => {
         if (!isWanted()) return false;
         if (target.setSinkId) await target.setSinkId(deviceId);
@@ -55,9 +48,14 @@ export function createAudioOutputRouter(listDevices: ListDevices): AudioOutputRo
   };
 }
 
-export const listMediaDevices: ListDevices = async () => {
+/** Fails with its sentence when the output isn't there: sent to it, a sound may seem to play, and nobody hears it. */
+export async function findOutput(deviceId: string): Promise<void> {
+  if (deviceId === '') return;
   // Absent where the page's origin isn't secure.
-  const devices: MediaDevices | undefined = navigator.mediaDevices;
-  if (!devices) throw new Refusal('Audio output enumeration is unavailable.');
-  return devices.enumerateDevices();
-};
+  const media: MediaDevices | undefined = navigator.mediaDevices;
+  if (!media) throw new Refusal('Audio output enumeration is unavailable.');
+  const devices = await media.enumerateDevices();
+  if (!devices.some((device) => device.kind === 'audiooutput' && device.deviceId === deviceId)) {
+    throw new Refusal('The selected audio output is unavailable. Choose an output in Preferences.');
+  }
+}

@@ -1,6 +1,7 @@
 import type { BumperAck, BumperCommand, BumperEvent } from '../../../src/bridges/display-sounds.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { loadableMediaAddress } from '../../../src/shared/media-address.ts';
+import { findOutput } from './audio-output-router.ts';
 
 type StartCommand = Extract<BumperCommand, { readonly action: 'start' }>;
 
@@ -79,6 +80,7 @@ export function createBumperPlayer(
         if (track === started && started.generation === generation) report({ type, generation });
       });
     }
+    await findOutput(deviceId);
     await audio.setSinkId(deviceId);
     if (epoch !== cancelEpoch) return;
 

@@ -42,13 +42,13 @@ const command = (...commands: readonly BumperCommand[]) =>
   display.page.evaluate((all) => {
     for (const one of all) standIn.listeners.onBumperCommand?.(one);
   }, commands);
-const start = (id: string, song = 'a'): BumperCommand => ({
+const start = (id: string, song = 'a', deviceId = ''): BumperCommand => ({
   id,
   action: 'start',
   generation: id,
   src: `qmr-media://play/${song}`,
   volume: 1,
-  deviceId: '',
+  deviceId,
   fadeMs: 500,
 });
 const applaud = (...requests: readonly ApplauseRequest[]) =>
@@ -87,7 +87,7 @@ test('each command for music is answered once and in order, and the last one cou
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 });
 
-test('with the outputs all music and applause ends, and applause finds another one', async () => {
+test('with the outputs all music and applause ends, neither plays to one that is gone, and applause finds another', async () => {
   const booth = await display.page.evaluate(async () => {
     const devices = await navigator.mediaDevices.enumerateDevices();
     return devices.find(({ label }) => label === 'booth')?.deviceId ?? '';
@@ -108,6 +108,15 @@ test('with the outputs all music and applause ends, and applause finds another o
   unplugBooth();
   await expect.poll(() => told('bumperEvent'), patiently).toEqual([{ type: 'error', generation: '7' }]);
   await expect.poll(() => sound.loudness('room'), patiently).toBe(0);
-  await applaud({ id: '5', volume: 1, outputId: '' });
+  const gone = {
+    ok: false,
+    error: 'The selected audio output is unavailable. Choose an output in Preferences.',
+  };
+  await command(start('8', 'a', booth));
+  await applaud({ id: '5', volume: 1, outputId: booth });
+  await expect.poll(async () => (await told('bumperAck')).at(-1), patiently).toEqual({ id: '8', ...gone });
+  await expect.poll(async () => (await told('applauseResult')).at(-1), patiently).toEqual({ id: '5', ...gone });
+
+  await applaud({ id: '6', volume: 1, outputId: '' });
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 });

@@ -6,7 +6,7 @@ import type {
 } from '../../../src/bridges/display-event.ts';
 import type { DisplayPlayback, TempoCommand } from '../../../src/bridges/display-state.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
-import { createAudioOutputRouter, listMediaDevices } from './audio-output-router.ts';
+import { createAudioOutputRouter } from './audio-output-router.ts';
 import {
   changeTempo,
   createSongVideo,
@@ -34,7 +34,7 @@ export interface SongPlayer {
 }
 
 export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent) => void): SongPlayer {
-  const router = createAudioOutputRouter(listMediaDevices);
+  const router = createAudioOutputRouter();
   let playback: DisplayPlayback | null = null;
   /** Another one for each performance, and after a failure. */
   let video: HTMLVideoElement | null = null;

@@ -29,6 +29,21 @@ export function builtInBumpers(resourcesFolder: string): readonly BumperFile[] {
   return existsSync(path) ? [{ id: DEFAULT_BUMPER_TRACK, name: 'Zen', path }] : [];
 }
 
+/** Whether this computer has the track, also before bumper music is open. */
+export function hasBumper(profileFolder: string, id: string): boolean {
+  if (id === DEFAULT_BUMPER_TRACK) return true;
+  try {
+    return new BumperCatalog(bumperListOf(profileFolder)).tracks.some((track) => track.id === id);
+  } catch {
+    // The host is told when bumper music opens.
+    return false;
+  }
+}
+
+export function bumperListOf(profileFolder: string): string {
+  return join(profileFolder, 'bumper-tracks.json');
+}
+
 /** The host's own music, which stays where it is: only the list of it is kept. */
 export class BumperCatalog {
   readonly #path: string;

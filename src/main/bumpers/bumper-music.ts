@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type BumperInfo, bumpers } from '../../bridges/bumpers.ts';
 import { displayBridge } from '../../bridges/display-bridge.ts';
@@ -8,7 +7,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { AutomaticBumper } from './automatic-bumper.ts';
-import { BumperCatalog, type BumperFile, builtInBumpers } from './bumper-catalog.ts';
+import { BumperCatalog, type BumperFile, builtInBumpers, bumperListOf } from './bumper-catalog.ts';
 import { BumperController, STOPPED } from './bumper-controller.ts';
 import { BumperDisplayOutput } from './bumper-output.ts';
 import { createBumperServer } from './serve-bumper.ts';
@@ -173,7 +172,7 @@ export function createBumperMusic(
   return {
     open() {
       try {
-        catalog = new BumperCatalog(join(running.profileFolder, 'bumper-tracks.json'));
+        catalog = new BumperCatalog(bumperListOf(running.profileFolder));
         builtIn = builtInBumpers(running.application.facts.resourcesFolder);
       } catch (cause) {
         report(cause, UNAVAILABLE);

@@ -179,6 +179,19 @@ test.each<readonly [sentence: string, content: () => unknown]>([
   await startAnew(host);
 });
 
+test.each([
+  { own: [{ id: 'waltz', name: 'Waltz', path: '/waltz.mp3' }], music: ['waltz', false] },
+  { own: [], music: ['builtin-zen', true] },
+])('with $own of its own music, the music between songs is $music', async ({ own, music }) => {
+  const host = computer([]);
+  writeFileSync(join(host.running.profileFolder, 'bumper-tracks.json'), JSON.stringify(own));
+  const preferences = { ...DEFAULT_SETTINGS, autoBumperTrackId: 'waltz', includeBuiltInBumpers: false };
+  writeFileSync(pendingOf(host), JSON.stringify({ ...whole(), preferences }));
+  await startAnew(host);
+  const { autoBumperTrackId, includeBuiltInBumpers } = host.running.settings;
+  expect([autoBumperTrackId, includeBuiltInBumpers]).toEqual(music);
+});
+
 test('whoever starts a song while he is asked keeps it', async () => {
   writeFileSync(file(), JSON.stringify(whole()));
   const host = computer([]);

@@ -7,6 +7,7 @@ import { runInThread } from '../../machine/run-in-thread.ts';
 import type { FileFilter, MessageBox } from '../../platform/dialogs.ts';
 import { errorCode, isSystemTrouble } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { hasBumper } from '../bumpers/bumper-catalog.ts';
 import { restartArguments } from '../launch-arguments.ts';
 import type { KeyboardShortcuts } from '../preferences/keyboard-shortcuts.ts';
 import { isRestartBlocked } from '../restart.ts';
@@ -57,13 +58,17 @@ export function createConfigurationTransfer(running: Running, services: Needed):
     async mergePending(shortcuts) {
       if (!existsSync(pending)) return;
       const { preferences, shortcuts: keys, localRecordings } = await readPending(pending);
-      const { settings, store } = running;
+      const { settings, store, profileFolder } = running;
+      const music = hasBumper(profileFolder, preferences.autoBumperTrackId) ? preferences : settings;
       running.writeSettings({
         ...preferences,
         bannerEnabled: preferences.bannerOnLaunch && preferences.bannerEnabled,
         // What only this computer has: another one's program must not run here, nor its sound output be waited for.
         ytDlpExecutable: settings.ytDlpExecutable,
         audioOutputId: settings.audioOutputId,
+        // The other computer's own music stayed there: the room would be silent between songs.
+        autoBumperTrackId: music.autoBumperTrackId,
+        includeBuiltInBumpers: music.includeBuiltInBumpers,
       });
       shortcuts.write(keys);
       const merged = mergeConfiguration(running.state, localRecordings, store.mediaFingerprints(), randomUUID);

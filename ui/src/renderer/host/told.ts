@@ -1,3 +1,5 @@
+import { useEffect, useState } from 'react';
+
 /** Something that the main process tells of: asked for once, then pushed whenever it changes. */
 export interface ToldSource<Value> {
   readonly ask: () => Promise<Value>;
@@ -25,4 +27,27 @@ export function followTold<Value>(
     isReplyWanted = false;
     end();
   };
+}
+
+export interface Told<Value> {
+  /** Null until it is known. */
+  readonly value: Value | null;
+  /** Why the question found no answer; null: it did, or will. */
+  readonly failure: unknown;
+  /** What an action has answered is newer, too. */
+  take(value: Value): void;
+}
+
+/** For panels: `ask` and `hear` are members of the bridge, the same ones at each drawing. */
+export function useTold<Value>(ask: ToldSource<Value>['ask'], hear: ToldSource<Value>['hear']): Told<Value> {
+  const [value, setValue] = useState<Value | null>(null);
+  const [failure, setFailure] = useState<unknown>(null);
+  useEffect(() => {
+    const take = (told: Value) => {
+      setValue(() => told);
+      setFailure(null);
+    };
+    return followTold({ ask, hear }, take, setFailure);
+  }, [ask, hear]);
+  return { value, failure, take: setValue };
 }

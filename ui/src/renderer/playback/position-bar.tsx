@@ -3,7 +3,7 @@ import { SLIDER_KEYS } from '../../components/slider.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
-import { shortcutHint } from '../shell/keyboard.ts';
+import { shortcutHint } from '../host/shortcuts.ts';
 import { formatClock } from './clock-text.ts';
 import styles from './position-bar.module.css';
 import { SteadySlider } from './steady-slider.tsx';

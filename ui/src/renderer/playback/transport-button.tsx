@@ -2,7 +2,7 @@ import type { ShortcutActionId } from '../../../../src/domain/settings/shortcuts
 import { IconButton } from '../../components/button.tsx';
 import type { IconName } from '../../components/icon.tsx';
 import { useHostState } from '../host/host.ts';
-import { shortcutHint } from '../shell/keyboard.ts';
+import { shortcutHint } from '../host/shortcuts.ts';
 import styles from './transport-button.module.css';
 
 export interface TransportButtonProps {

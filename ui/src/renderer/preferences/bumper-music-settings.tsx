@@ -1,14 +1,15 @@
 import type { BumperBridge } from '../../../../src/bridges/bumpers.ts';
 import { Note, Problem } from '../../components/signs.tsx';
+import { failureText } from '../host/action-runner.ts';
+import { useTold } from '../host/told.ts';
 import { BumperPanel } from './bumper-panel.tsx';
 import { usePreferences } from './preferences-context.ts';
 import { CheckRow, SelectRow } from './rows.tsx';
-import { useBumpers } from './use-bumpers.ts';
 
 export function BumperMusicSettings({ bridge }: { readonly bridge: BumperBridge }) {
   const { draft, change } = usePreferences();
-  const { info, failure, take } = useBumpers(bridge);
-  if (!info) return <Note role="status">{failure || 'Loading bumper music…'}</Note>;
+  const { value: info, failure, take } = useTold(bridge.getBumpers, bridge.onBumperState);
+  if (!info) return <Note role="status">{failure ? failureText(failure) : 'Loading bumper music…'}</Note>;
 
   const { autoBumper, autoBumperTrackId: chosen, includeBuiltInBumpers } = draft;
   const offered = (includeBuiltIn: boolean) => info.tracks.filter(({ builtIn }) => includeBuiltIn || !builtIn);

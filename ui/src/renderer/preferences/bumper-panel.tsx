@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { BumperBridge, BumperInfo, BumperTrack } from '../../../../src/bridges/bumpers.ts';
 import { Dot, Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { failureText } from '../host/action-runner.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './bumper-panel.module.css';
 import { ButtonRow, Fields, SelectRow } from './rows.tsx';
 
@@ -25,22 +25,11 @@ export function BumperPanel({ bridge, info, tracks, preferred, onAnswer }: Bumpe
   const { status, trackId } = info.status;
   const [choice, setChoice] = useState({ preferred, id: preferred });
   if (choice.preferred !== preferred) setChoice({ preferred, id: preferred });
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState('');
+  const { busy, message: problem, run } = useAction();
   const selected = tracks.find(({ id }) => id === choice.id) ?? tracks[0];
   const ownTracks = tracks.filter(({ builtIn }) => !builtIn).length;
 
-  const act = async (action: () => Promise<BumperInfo>) => {
-    setBusy(true);
-    setProblem('');
-    try {
-      onAnswer(await action());
-    } catch (error) {
-      setProblem(failureText(error));
-    } finally {
-      setBusy(false);
-    }
-  };
+  const act = (action: () => Promise<BumperInfo>) => run(() => action().then(onAnswer), '');
   const playing = tracks.find(({ id }) => id === trackId)?.name ?? 'bumper music';
   // Also without an output that is ready: to play is how the host takes it up again.
   const cannotPlay = karaokeActive || status === 'starting' || trackId === selected?.id;

@@ -4,10 +4,10 @@ import type { DesktopUpdateMode } from '../../../../src/domain/settings/vocabula
 import { Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useTold } from '../host/told.ts';
 import styles from './desktop-update-settings.module.css';
 import { Choice } from './draft-rows.tsx';
 import { ButtonRow } from './rows.tsx';
-import { useDesktopUpdate } from './use-desktop-update.ts';
 
 const MODES: readonly (readonly [mode: DesktopUpdateMode, label: string])[] = [
   ['notify', 'Notify me on startup'],
@@ -20,13 +20,14 @@ const ignore = () => {};
 
 export function DesktopUpdateSettings() {
   const { bridge } = useHost();
-  const [snapshot, setSnapshot] = useDesktopUpdate(bridge);
+  const { value, take } = useTold(bridge.desktopUpdateStatus, bridge.onDesktopUpdate);
+  const snapshot: DesktopUpdateSnapshot = value ?? { phase: 'idle' };
   const [problem, setProblem] = useState('');
   const { phase, installable } = snapshot;
 
   const showDownload = () =>
     bridge.revealDesktopUpdate().catch(() =>
-      setSnapshot({
+      take({
         phase: 'error',
         message: 'The downloaded update could not be opened. Check for updates again.',
       }),

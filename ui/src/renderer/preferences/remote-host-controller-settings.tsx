@@ -4,6 +4,7 @@ import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './remote-host-controller-settings.module.css';
 import { ButtonRow, FieldRow, SelectRow } from './rows.tsx';
 
@@ -23,9 +24,9 @@ export function RemoteHostControllerSettings() {
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
   const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444' });
-  const [busy, setBusy] = useState(false);
-  const [message, setMessage] = useState('');
-  const [problem, setProblem] = useState('');
+  const { busy, message, hasFailed, run } = useAction();
+  const [isUnreadable, setIsUnreadable] = useState(false);
+  const problem = hasFailed ? message : isUnreadable && !status ? 'Could not read controller settings.' : '';
 
   useEffect(() => {
     let isWanted = true;
@@ -35,29 +36,14 @@ export function RemoteHostControllerSettings() {
         setStatus(found);
         setUsername(found.username);
       },
-      () => isWanted && setProblem('Could not read controller settings.'),
+      () => isWanted && setIsUnreadable(true),
     );
     return () => {
       isWanted = false;
     };
   }, [controller]);
 
-  const act: Act = async (action, done) => {
-    if (busy) return false;
-    setBusy(true);
-    setMessage('');
-    setProblem('');
-    try {
-      setStatus(await action());
-      setMessage(done);
-      return true;
-    } catch (error) {
-      setProblem((error instanceof Error && error.message) || 'Could not update the controller.');
-      return false;
-    } finally {
-      setBusy(false);
-    }
-  };
+  const act: Act = (action, done) => run(() => action().then(setStatus), done);
 
   // The button that started or stopped it is gone: who works by keyboard goes on at what has taken its place.
   const place = useRef<HTMLDivElement>(null);
@@ -77,10 +63,7 @@ export function RemoteHostControllerSettings() {
     if (isSaved) setPassword('');
   };
   const saveByEnter = byEnter(() => canSave && void save());
-  const open = () => {
-    setProblem('');
-    controller.open().catch(() => setProblem('Could not open the controller in your browser.'));
-  };
+  const open = () => run(controller.open, '', 'Could not open the controller in your browser.');
   return (
     <>
       <Note>Control playback and approve song requests from a browser on your private network.</Note>
@@ -133,7 +116,7 @@ export function RemoteHostControllerSettings() {
         )}
       </div>
       <div className={styles.message}>
-        <Note role="status">{message}</Note>
+        <Note role="status">{hasFailed ? '' : message}</Note>
         <Problem>{problem}</Problem>
       </div>
     </>

@@ -4,7 +4,7 @@ import { shortcutFromKeyEvent } from '../../../../src/domain/settings/key-chord.
 import { MAX_SHORTCUTS_PER_ACTION, type ShortcutAction } from '../../../../src/domain/settings/shortcuts.ts';
 import { Button } from '../../components/button.tsx';
 import { Problem } from '../../components/signs.tsx';
-import { SHORTCUT_CAPTURE } from '../shell/keyboard.ts';
+import { SHORTCUT_CAPTURE } from '../host/shortcuts.ts';
 import type { ShortcutTarget } from './shortcut-changes.ts';
 import styles from './shortcut-row.module.css';
 

@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef } from 'react';
 import { useHost } from '../host/host.ts';
+import { useTold } from '../host/told.ts';
+import { useAction } from '../host/use-action.ts';
 import { LanRoomSetup } from './lan-room-setup.tsx';
 import { OpenLanRoom } from './open-lan-room.tsx';
-import { useRoomAction } from './use-room-action.ts';
-import { useRoomStatus } from './use-room-status.ts';
 
 /** Opens the room that guests reach in the venue's own network, and invites them. */
 export function LanRoomPanel() {
-  const { status } = useRoomStatus(useHost().bridge.remote);
-  const action = useRoomAction();
+  const { value: status } = useTold(useHost().bridge.remote.status, useHost().bridge.remote.subscribe);
+  const action = useAction();
   const panel = useRef<HTMLDivElement>(null);
   const isThere = status !== null && status.room !== 'closed' && status.room !== 'opening';
   // The button that opened or closed the room is gone: who works by keyboard goes on at the first one.

@@ -4,17 +4,17 @@ import { SelectField, TextField } from '../../components/field.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
+import type { Action } from '../host/use-action.ts';
 import styles from './lan-room.module.css';
 import { RoomMessage } from './room-message.tsx';
 import type { LanRoomDraft } from './rooms-state.ts';
-import type { RoomAction } from './use-room-action.ts';
 
 /** As long as an invitation can last. */
 export const INVITATION_SECONDS = 3600;
 
 interface LanRoomProps {
   readonly status: LanRoomStatus;
-  readonly action: RoomAction;
+  readonly action: Action;
 }
 
 export function LanRoomSetup({ status, action }: LanRoomProps) {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { SingerScreenStatus } from '../../../../src/bridges/singer-screens.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './lan-singer-screens-panel.module.css';
 
 const ASK_EVERY_MS = 2000;
@@ -13,16 +14,20 @@ export function LanSingerScreensPanel() {
   const enabled = useHostState((state) => state.settings.singerScreenEnabled);
   const port = useHostState((state) => state.settings.singerScreenPort);
   const [status, setStatus] = useState<SingerScreenStatus | null>(null);
-  const [message, setMessage] = useState('');
-  const [busy, setBusy] = useState(false);
+  const [isUnreadable, setIsUnreadable] = useState(false);
+  const { busy, message, run } = useAction();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another port or wish is answered at once.
   useEffect(() => {
     let isShown = true;
     const ask = () =>
       singerScreens.status().then(
-        (next) => isShown && setStatus(next),
-        () => isShown && setMessage('Singer-screen sharing status is unavailable.'),
+        (next) => {
+          if (!isShown) return;
+          setStatus(next);
+          setIsUnreadable(false);
+        },
+        () => isShown && setIsUnreadable(true),
       );
     ask();
     const timer = setInterval(ask, ASK_EVERY_MS);
@@ -32,16 +37,8 @@ export function LanSingerScreensPanel() {
     };
   }, [singerScreens, enabled, port]);
 
-  const act = async (action: () => Promise<SingerScreenStatus>, failure: string) => {
-    setBusy(true);
-    setMessage('');
-    try {
-      setStatus(await action());
-    } catch {
-      setMessage(failure);
-    }
-    setBusy(false);
-  };
+  const act = (action: () => Promise<SingerScreenStatus>, failure: string) =>
+    run(() => action().then(setStatus), '', failure);
   const retry = () => act(singerScreens.retry, 'Could not retry sharing.');
   const isSharing = status?.status === 'running' || (status?.status === 'error' && enabled);
   const toggle = () => {
@@ -52,10 +49,7 @@ export function LanSingerScreensPanel() {
     }, 'Could not change singer-screen sharing.');
   };
   const copy = (address: string) =>
-    singerScreens.copyUrl(address).then(
-      () => setMessage('Singer-screen link copied.'),
-      () => setMessage('Could not copy the link.'),
-    );
+    run(() => singerScreens.copyUrl(address), 'Singer-screen link copied.', 'Could not copy the link.');
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: it is no form.
@@ -100,7 +94,7 @@ export function LanSingerScreensPanel() {
           </SteadyButton>
         </>
       )}
-      {message && <p role="status">{message}</p>}
+      {(message || isUnreadable) && <p role="status">{message || 'Singer-screen sharing status is unavailable.'}</p>}
       <p className={styles.note}>
         Anyone who can reach this LAN port can view the singer screen while sharing is enabled. It does not expose host
         controls. Keep the port private to the venue; internet remote requests use a separate Remote Session link.

@@ -4,18 +4,18 @@ import { TextField } from '../../components/field.tsx';
 import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useTold } from '../host/told.ts';
+import { useAction } from '../host/use-action.ts';
 import { ConnectedSingers } from './connected-singers.tsx';
 import styles from './live-queue-panel.module.css';
 import { LiveQueueSharing } from './live-queue-sharing.tsx';
 import { RoomCondition } from './room-condition.tsx';
-import { useRoomAction } from './use-room-action.ts';
-import { useRoomStatus } from './use-room-status.ts';
 
 /** Starts the internet room, invites its singers, and ends it. */
 export function LiveQueuePanel({ relayOrigin }: { readonly relayOrigin: string }) {
   const { internetSessions } = useHost().bridge;
-  const { status, isUnavailable } = useRoomStatus(internetSessions);
-  const action = useRoomAction();
+  const { value: status, failure } = useTold(internetSessions.status, internetSessions.subscribe);
+  const action = useAction();
   /** Null: the host hasn't touched it, and it follows the room. */
   const [typedCode, setTypedCode] = useState<string | null>(null);
   const code = typedCode ?? status?.slug ?? status?.suggestedSlug ?? '';
@@ -55,7 +55,7 @@ export function LiveQueuePanel({ relayOrigin }: { readonly relayOrigin: string }
     >
       <header>
         <p>Let singers browse your songs and send requests from their phones. Keep Melvane open and online.</p>
-        <RoomCondition status={status} isUnavailable={isUnavailable} action={action} />
+        <RoomCondition status={status} isUnavailable={failure !== null} action={action} />
       </header>
       <form
         className={styles.address}

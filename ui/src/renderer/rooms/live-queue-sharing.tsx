@@ -1,15 +1,15 @@
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import type { Action } from '../host/use-action.ts';
 import { LinkField } from './link-field.tsx';
 import styles from './live-queue-panel.module.css';
-import type { RoomAction } from './use-room-action.ts';
 
 interface LiveQueueSharingProps {
   readonly status: InternetRoomStatus;
   /** The room's own. */
   readonly link: string;
-  readonly action: RoomAction;
+  readonly action: Action;
 }
 
 /** What the host passes on while the room is online: the way in, and the singer screen. */

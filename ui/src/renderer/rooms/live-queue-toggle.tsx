@@ -1,9 +1,9 @@
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
 import { IconButton } from '../../components/button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { shortcutHint } from '../shell/keyboard.ts';
+import { shortcutHint } from '../host/shortcuts.ts';
+import { useTold } from '../host/told.ts';
 import { toggleLiveQueue } from './toggle-live-queue.ts';
-import { useRoomStatus } from './use-room-status.ts';
 
 const SENTENCES: Readonly<Record<InternetRoomStatus['state'], string>> = {
   stopped: 'Dada Rorav is off.',
@@ -23,7 +23,7 @@ export function LiveQueueToggle() {
 function Toggle() {
   const host = useHost();
   const hint = useHostState(({ shortcuts }) => shortcutHint(shortcuts, 'Toggle Dada Rorav', 'toggleRemoteRoom'));
-  const { status } = useRoomStatus(host.bridge.internetSessions);
+  const { value: status } = useTold(host.bridge.internetSessions.status, host.bridge.internetSessions.subscribe);
   const state = status?.state ?? 'stopped';
   return (
     <IconButton

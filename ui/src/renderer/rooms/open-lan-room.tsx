@@ -4,16 +4,16 @@ import { liveQueueQrImage } from '../../components/live-queue-qr-image.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { themeOf } from '../host/appearance.ts';
 import { useHost, useHostState } from '../host/host.ts';
+import type { Action } from '../host/use-action.ts';
 import { ConnectedSingers } from './connected-singers.tsx';
 import styles from './lan-room.module.css';
 import { INVITATION_SECONDS } from './lan-room-setup.tsx';
 import { LinkField } from './link-field.tsx';
 import { RoomMessage } from './room-message.tsx';
-import type { RoomAction } from './use-room-action.ts';
 
 interface OpenLanRoomProps {
   readonly status: LanRoomStatus;
-  readonly action: RoomAction;
+  readonly action: Action;
 }
 
 const clockTime = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });

@@ -3,13 +3,13 @@ import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.t
 import { classNames } from '../../components/class-names.ts';
 import { Icon } from '../../components/icon.tsx';
 import { Dot, Spinner } from '../../components/signs.tsx';
+import type { Action } from '../host/use-action.ts';
 import styles from './room-condition.module.css';
-import type { RoomAction } from './use-room-action.ts';
 
 interface RoomConditionProps {
   readonly status: InternetRoomStatus | null;
   readonly isUnavailable: boolean;
-  readonly action: RoomAction;
+  readonly action: Action;
 }
 
 /** One line says how the room is, or what came of the host's press: whichever is newer. */

@@ -1,9 +1,9 @@
 import { Note, Problem, Spinner } from '../../components/signs.tsx';
+import type { Action } from '../host/use-action.ts';
 import styles from './room-message.module.css';
-import type { RoomAction } from './use-room-action.ts';
 
 interface RoomMessageProps {
-  readonly action: RoomAction;
+  readonly action: Action;
   /** What takes its time right now; empty: nothing. */
   readonly doing: string;
 }

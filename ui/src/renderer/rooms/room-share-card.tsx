@@ -4,14 +4,14 @@ import { roomQrImage } from '../../components/room-qr.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import { themeOf } from '../host/appearance.ts';
 import { useHost, useHostState } from '../host/host.ts';
+import { useTold } from '../host/told.ts';
 import styles from './room-share-card.module.css';
-import { useRoomStatus } from './use-room-status.ts';
 
 /** Where guests join, for phones that are held to the host's screen; there only while they can. */
 export function RoomShareCard() {
   const { bridge, notices } = useHost();
   const { internetSessions } = bridge;
-  const { status } = useRoomStatus(internetSessions);
+  const { value: status } = useTold(internetSessions.status, internetSessions.subscribe);
   const theme = useHostState(themeOf);
   const link = useHostState(({ settings, relayOrigin }) =>
     settings.showRoomQr && relayOrigin !== null ? roomShareUrl(status, settings.roomQrUrl, relayOrigin) : null,

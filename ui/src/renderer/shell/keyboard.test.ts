@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import type { OpenDialogs } from '../host/dialogs.ts';
-import { actionOfKey, type KeyFocus, shortcutHint } from './keyboard.ts';
+import { shortcutHint } from '../host/shortcuts.ts';
+import { actionOfKey, type KeyFocus } from './keyboard.ts';
 
 const SHORTCUTS: ShortcutMap = { ...DEFAULT_SHORTCUTS, stop: ['Control+KeyC', 'KeyS'], skip: ['F9'] };
 const NOWHERE: KeyFocus = { inField: false, onButton: false, inQueue: false };

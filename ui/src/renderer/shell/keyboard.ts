@@ -1,10 +1,8 @@
-import { formatShortcut } from '../../../../src/domain/settings/key-binding.ts';
 import { isTextEditingKey, type KeyChord, shortcutMatches } from '../../../../src/domain/settings/key-chord.ts';
 import {
   SHORTCUT_ACTIONS,
   type ShortcutAction,
   type ShortcutActionId,
-  type ShortcutMap,
 } from '../../../../src/domain/settings/shortcuts.ts';
 import { SLIDER_KEYS } from '../../components/slider.tsx';
 import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
@@ -12,11 +10,6 @@ import type { Host } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { silencesRoom } from '../playback/can-play.ts';
 import { performAppAction } from './app-actions.ts';
-
-/** On the list whose focus makes the keys of the queue work. */
-export const QUEUE_SCOPE = { 'data-shortcut-scope': 'queue' };
-/** On a field that records the keys pressed in it. */
-export const SHORTCUT_CAPTURE = { 'data-shortcut-capture': '' };
 
 /** Where the focus is, as far as it matters to a key. */
 export interface KeyFocus {
@@ -85,12 +78,4 @@ export function listenToKeys(host: Host): void {
     event.preventDefault();
     performAppAction(host, action);
   });
-}
-
-/** What a tip says of an action and its keys: "Preferences (Ctrl+,, Cmd+,, Alt+,)". */
-export function shortcutHint(shortcuts: ShortcutMap, label: string, action: ShortcutActionId): string {
-  const keys = shortcuts[action].map(formatShortcut).join(', ');
-  if (keys === '') return label;
-  const scope = SHORTCUT_ACTIONS.find(({ id }) => id === action)?.scope;
-  return `${label} (${keys}${scope === 'player' ? '; player window' : ''})`;
 }

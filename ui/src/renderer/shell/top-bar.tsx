@@ -2,11 +2,11 @@ import { IconButton } from '../../components/button.tsx';
 import { Dot, Spinner } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { type HostState, isBusy } from '../host/host-state.ts';
+import { shortcutHint } from '../host/shortcuts.ts';
 import { playingRequest } from '../playback/can-play.ts';
 import { LiveQueueToggle } from '../rooms/live-queue-toggle.tsx';
 import { singerLabel } from '../show/describe-request.ts';
 import { stagedTurn } from '../show/waiting-turns.ts';
-import { shortcutHint } from './keyboard.ts';
 import { Logo } from './logo.tsx';
 import styles from './top-bar.module.css';
 

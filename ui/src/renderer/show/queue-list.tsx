@@ -3,7 +3,7 @@ import { ChoiceList } from '../../components/choice-list.tsx';
 import { isRow, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { QUEUE_SCOPE } from '../shell/keyboard.ts';
+import { QUEUE_SCOPE } from '../host/shortcuts.ts';
 import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';

@@ -6,6 +6,7 @@ import { Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { Tooltip } from '../../../components/tooltip.tsx';
 import { useHost, useHostState } from '../../host/host.ts';
+import { useAction } from '../../host/use-action.ts';
 import { isImportActivePhase } from '../import-texts.ts';
 import styles from './import-progress.module.css';
 import { ImportResults } from './import-results.tsx';
@@ -29,22 +30,18 @@ const HEADINGS: Readonly<Record<ImportPhase, string>> = {
 
 function ImportProgressPanel({ progress }: { readonly progress: ImportJobProgress }) {
   const { bridge } = useHost();
-  const [cancelAsked, setCancelAsked] = useState(false);
-  const [error, setError] = useState('');
+  const { busy: cancelAsked, message: error, run } = useAction();
   const { jobId, phase, discovered, processed } = progress;
   const active = isImportActivePhase(phase);
   const counts = countsOf(progress);
 
-  const cancel = async () => {
-    setCancelAsked(true);
-    setError('');
-    try {
-      if (!(await bridge.imports.cancel(jobId))) setError('The import has already finished.');
-    } catch {
-      setError('Could not cancel the import.');
-    }
-    setCancelAsked(false);
-  };
+  const cancel = () =>
+    run(async () => {
+      const isCancelled = await bridge.imports.cancel(jobId).catch(() => {
+        throw new Error('Could not cancel the import.');
+      });
+      if (!isCancelled) throw new Error('The import has already finished.');
+    }, '');
   return (
     <section className={styles.panel} aria-label="Import progress">
       <header className={classNames(!active && styles.ended)}>

@@ -71,7 +71,7 @@ test.each(['/never', '/drops'])('the deadline and the caller end a reply like %s
   await expect(ask(path, { signal: AbortSignal.timeout(200) })).rejects.toMatchObject({ reason: 'cancelled' });
 });
 
-test('only approved redirects are followed, and secrets stay with the service', async () => {
+test('only approved redirects are followed; secrets stay with the service, and each hears who asks', async () => {
   const seen: string[] = [];
   const redirects = {
     most: 1,
@@ -86,6 +86,7 @@ test('only approved redirects are followed, and secrets stay with the service', 
   const { headers } = service.seen.at(-1) ?? {};
   expect([headers?.host, headers?.accept]).toEqual([expect.stringMatching(/^localhost:/), 'application/json']);
   expect(headers?.authorization).toBeUndefined();
+  expect(headers?.['user-agent']).toMatch(/^[a-z-]+\/\d+\.\d+\.\d+$/);
   const before = service.seen.length;
   await expect(ask('/elsewhere', { redirects })).rejects.toMatchObject({ reason: 'redirect' });
   expect(service.seen).toHaveLength(before + 1);

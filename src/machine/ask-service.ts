@@ -1,6 +1,9 @@
+import application from '../../package.json' with { type: 'json' };
+
 export interface ServiceQuestion {
   readonly address: string;
   readonly method: 'GET' | 'POST' | 'PUT';
+  /** In lower case. */
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string | null;
   /** From the first step to the last byte of the reply. Null: as long as something comes. */
@@ -25,6 +28,8 @@ export class ServiceError extends Error {
   }
 }
 
+/** Some firewalls let nobody through who doesn't say what he is. */
+const USER_AGENT = `${application.name}/${application.version}`;
 const REDIRECTS = [301, 302, 303, 307, 308];
 /** All that another origin gets of our headers: the others may hold what only this service may know. */
 const HARMLESS_HEADERS = /^(accept(-.*)?|user-agent)$/i;
@@ -60,7 +65,7 @@ export async function askService(
   };
   try {
     let address = new URL(question.address);
-    let headers = question.headers;
+    let headers: ServiceQuestion['headers'] = { 'user-agent': USER_AGENT, ...question.headers };
     for (let followed = 0; ; followed += 1) {
       const { method, body } = question;
       const response = await silence.during(send(address, { method, headers, body, redirect: 'manual', signal: ends }));

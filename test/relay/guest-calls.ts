@@ -94,6 +94,14 @@ export class GuestCalls {
     return awaited.length > 0;
   }
 
+  /** Whose call the host has taken, but not answered, waits in vain. */
+  giveUpTaken(): void {
+    const queued = new Set(this.#queue.map(({ requestId }) => requestId));
+    for (const [requestId, { reject }] of this.#asking) {
+      if (!queued.has(requestId)) reject(new Refused(504, 'The host has not answered.'));
+    }
+  }
+
   end(): void {
     this.#wakePoll?.();
     for (const { reject } of this.#asking.values()) reject(new Refused(410, 'The room has ended.'));

@@ -16,10 +16,15 @@ export interface HostRouteOptions {
   readonly grantMs: number;
   /** How long a poll waits for a call. */
   readonly pollMs: number;
+  readonly takesLateAnswers: boolean;
 }
 
 /** What hosts ask, each by its path. */
-export function hostRoutes(ledger: Ledger, rooms: Rooms, { origin, grantMs, pollMs }: HostRouteOptions) {
+export function hostRoutes(
+  ledger: Ledger,
+  rooms: Rooms,
+  { origin, grantMs, pollMs, takesLateAnswers }: HostRouteOptions,
+) {
   const computerOf = ({ bearer }: Question): string => {
     const owner = ledger.ownerOf(bearer);
     if (!owner?.startsWith('computer ')) throw new Refused(401, 'The access has expired.');
@@ -55,7 +60,9 @@ export function hostRoutes(ledger: Ledger, rooms: Rooms, { origin, grantMs, poll
     async '/v1/relay/host/poll'(question) {
       const { roomId, generation } = roomOf(question);
       bodyWith(question, ['roomId', 'generation']);
-      const requests = await rooms.traffic(roomOf(question)).calls.poll(pollMs, question.gone);
+      const { calls } = rooms.traffic(roomOf(question));
+      if (!takesLateAnswers) calls.giveUpTaken();
+      const requests = await calls.poll(pollMs, question.gone);
       // It may have ended meanwhile.
       rooms.opening(roomId, generation);
       return json({ roomId, generation, requests });

@@ -10,6 +10,8 @@ export interface RelaySettings {
   readonly ownerTokens: readonly string[];
   readonly grantMs: number;
   readonly pollMs: number;
+  /** False: the answers to a poll's calls count only before the next poll. */
+  readonly takesLateAnswers: boolean;
 }
 
 export interface RelayFacts {

@@ -25,7 +25,7 @@ export interface RelayProcess {
   end(): Promise<void>;
 }
 
-export type RelayOptions = Partial<Pick<RelaySettings, 'ownerTokens' | 'grantMs' | 'pollMs'>>;
+export type RelayOptions = Partial<Pick<RelaySettings, 'ownerTokens' | 'grantMs' | 'pollMs' | 'takesLateAnswers'>>;
 
 const HOUR_MS = 60 * 60 * 1000;
 
@@ -40,6 +40,7 @@ export async function startRelay(options: RelayOptions = {}): Promise<RelayProce
     ownerTokens: [],
     grantMs: HOUR_MS,
     pollMs: 18_000,
+    takesLateAnswers: true,
     ...options,
   };
   let child: ChildProcess;

@@ -133,6 +133,39 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
   ]);
 });
 
+test('a relay that wants all answers before the next poll gets them so after it has refused some', async () => {
+  const strict = await startRelay({ takesLateAnswers: false });
+  trust(strict);
+  const orderly = createClient(strict);
+  await orderly.start({ slug: 'friday' });
+  const ask = await phone(strict);
+  const refused = async () => (await strict.seen('/v1/relay/host/reply')).filter(({ status }) => status === 409).length;
+  await strict.trouble('/v1/relay/host/reply', { lateMs: 300, times: 1 });
+  expect(await ask('admission', {})).toMatchObject({ status: 504 });
+  await vi.waitUntil(async () => (await refused()) === 1);
+  const session = await joinAs(ask);
+  const search = async (query: string) => {
+    const asked = ask('catalog', { offset: 0, limit: 50, query }, session);
+    const begun = endSearch;
+    await vi.waitUntil(() => endSearch !== begun);
+    return { asked, end: endSearch };
+  };
+  const lost = await search('moon');
+  expect(await lost.asked).toMatchObject({ status: 504 });
+  lost.end();
+  await vi.waitUntil(async () => (await refused()) === 2);
+  await ask('snapshot', {}, session);
+
+  const found = await search('paper');
+  const snapshot = ask('snapshot', {}, session);
+  found.end();
+  expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
+  expect(await snapshot).toMatchObject({ status: 200 });
+  expect(await refused()).toBe(2);
+  await orderly.shutdown();
+  await strict.end();
+});
+
 test('a singer whom the host removes from the show also leaves the list of guests', async () => {
   await client.start({ slug: 'friday' });
   await joinAs(await phone());

@@ -16,6 +16,12 @@ const REFUSAL_MS = 1_000;
 const LEAST_PAUSE_MS = 100;
 const LONGEST_RETRY_PAUSE_MS = 15_000;
 
+/**
+ * When answers are sent: beside the next poll, before it as far as they are ready, or all of them before it. A relay may want
+ * the last. It shows that only by refusing some, as it also does when their phones have gone.
+ */
+type AnswerOrder = 'beside' | 'ready-first' | 'all-first';
+
 export interface SessionNews {
   connected(): void;
   reconnecting(): void;
@@ -36,6 +42,7 @@ export class RelaySession {
   #guests: RelayedGuests | null = null;
   #late: RelayedReply[] = [];
   #isSendingLate = false;
+  #order: AnswerOrder = 'beside';
   #isAway = false;
   #retries = 0;
   #pause = new AbortController();
@@ -131,8 +138,11 @@ export class RelaySession {
     this.#news.connected();
     if (calls.length === 0) return this.#rest(Math.max(opened.pollAfterMs, LEAST_PAUSE_MS));
     let ready: RelayedReply[] | null = [];
+    const answers: Promise<RelayedReply>[] = [];
     for (const call of calls) {
-      this.#guests.answer(call).then((reply) => {
+      const answer = this.#guests.answer(call);
+      answers.push(answer);
+      answer.then((reply) => {
         if (ready) ready.push(reply);
         else this.#sendLate(reply);
       }, reportFault);
@@ -140,12 +150,18 @@ export class RelaySession {
       await nextTurn();
       if (this.isOver) return;
     }
-    const replies = ready;
+    const replies = this.#order === 'all-first' ? await Promise.all(answers) : ready;
     ready = null;
+    const sending = this.#send(replies, {
+      sent: this.#news.connected,
+      retrying: this.#news.reconnecting,
+      refused: () => {
+        this.#order = 'ready-first';
+      },
+    });
+    if (this.#order !== 'beside') return sending;
     // The next calls are on their way meanwhile: on a slow line everybody would wait for both.
-    this.#send(replies, { sent: this.#news.connected, retrying: this.#news.reconnecting }).catch((error: unknown) =>
-      this.#tellOf(error),
-    );
+    sending.catch((error: unknown) => this.#tellOf(error));
   }
 
   async #poll(): Promise<unknown> {
@@ -165,10 +181,7 @@ export class RelaySession {
     if (!polling.aborted) this.#news.connected();
   }
 
-  /**
-   * A search or a photo takes its time, and keeps nobody else waiting. We rely on it that the relay takes an answer also
-   * after later polls.
-   */
+  /** A search or a photo takes its time, and keeps nobody else waiting as long as the relay takes its answer. */
   #sendLate(reply: RelayedReply): void {
     this.#late.push(reply);
     if (!this.#isSendingLate) this.#sendAllLate().catch(reportFault);
@@ -180,7 +193,15 @@ export class RelaySession {
       const replies = this.#late;
       this.#late = [];
       // Whether the room is connected shows in its polls. The phone asks what became of its wish.
-      await this.#send(replies, { sent() {}, retrying() {} }).catch(() => {});
+      await this.#send(replies, {
+        sent: () => {
+          this.#order = 'beside';
+        },
+        retrying() {},
+        refused: () => {
+          this.#order = this.#order === 'beside' ? 'ready-first' : 'all-first';
+        },
+      }).catch(() => {});
     }
     this.#isSendingLate = false;
   }

@@ -14,6 +14,8 @@ const MOST_BYTES = 2_097_152 - 256;
 export interface SendingReplies {
   sent(): void;
   retrying(): void;
+  /** The relay doesn't want some of them. */
+  refused(): void;
 }
 
 /** Fails with the first replies that the relay doesn't get. What it no longer wants isn't missed. */
@@ -21,7 +23,7 @@ export async function sendReplies(
   room: RoomOnRelay,
   replies: readonly RelayedReply[],
   session: AbortSignal,
-  { sent, retrying }: SendingReplies,
+  { sent, retrying, refused }: SendingReplies,
 ): Promise<void> {
   for (const responses of inParts(replies)) {
     for (let attempt = 1; ; attempt += 1) {
@@ -32,7 +34,10 @@ export async function sendReplies(
         break;
       } catch (error) {
         if (session.aborted || !(error instanceof RelayFailure)) throw error;
-        if (error.code === 409) break;
+        if (error.code === 409) {
+          refused();
+          break;
+        }
         if (!error.retryable || attempt === MOST_ATTEMPTS) throw error;
         retrying();
         await wait(RETRY_PAUSE_MS, null, { signal: session });

@@ -1,4 +1,5 @@
 import type { KeyInput } from 'puppeteer-core';
+import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { openHostPage } from '../../../../test/host-page/open-host-page.ts';
 import type { Report } from '../../../../tools/bench.ts';
 
@@ -6,32 +7,48 @@ const TIMES = 7;
 
 /** From the moment a key or click happens to the picture that shows what it did. */
 export default async function (report: Report): Promise<void> {
-  const { page, close } = await openHostPage({ show: 'large', settings: {}, width: 1440, height: 900 });
+  // Nobody sends a picture for the preview, and its sign would turn for ever: the page never came to rest.
+  const settings = { hostVisiblePanels: { ...DEFAULT_SETTINGS.hostVisiblePanels, preview: false } };
+  const { page, close } = await openHostPage({ show: 'large', settings, width: 1920, height: 1080 });
+  const readTime = async (name: string) => Number(await (await page.waitForFunction(`globalThis.${name}`)).jsonValue());
   const timeOf = async (act: () => Promise<unknown>) => {
-    await page.evaluate('delete globalThis.shownAfter');
+    await page.evaluate('delete globalThis.shownAfter; delete globalThis.foundAfter');
     await act();
-    const time = await page.waitForFunction('globalThis.shownAfter');
-    return Number(await time.jsonValue());
+    const time = await readTime('shownAfter');
+    // A search may only begin now.
+    await page.evaluate(() => new Promise<void>((resolve) => setTimeout(resolve)));
+    return time;
   };
   const press = (...keys: readonly KeyInput[]) => inTurn(keys, (key) => timeOf(() => page.keyboard.press(key)));
   const tell = (name: string, times: readonly number[]) =>
     report(`${name}, 50,000 songs`, times.toSorted((one, other) => one - other)[times.length >> 1] ?? 0, 'ms', null);
   try {
     await page.evaluate(() => {
-      const note = ({ timeStamp }: Event) =>
-        requestAnimationFrame(() =>
-          setTimeout(() => Object.assign(globalThis, { shownAfter: performance.now() - timeStamp })),
-        );
+      let since = 0;
+      const noteAfterPicture = (name: string) =>
+        requestAnimationFrame(() => setTimeout(() => Object.assign(globalThis, { [name]: performance.now() - since })));
+      const note = ({ timeStamp }: Event) => {
+        since = timeStamp;
+        noteAfterPicture('shownAfter');
+      };
       for (const type of ['keydown', 'click', 'change', 'scroll']) addEventListener(type, note, true);
+      const count = document.querySelector('main [role=status]');
+      const songs = new MutationObserver(() => noteAfterPicture('foundAfter'));
+      if (count) songs.observe(count, { characterData: true, subtree: true });
     });
     await page.evaluate(untilIdle);
     await page.focus('input[type=search]');
     tell('the first letter of a search', await press('a'));
+    tell('its songs', [await readTime('foundAfter')]);
+    const found: number[] = [];
     const letters = await inTurn(Array(TIMES).fill('a'), async () => {
       await press('Backspace');
-      return (await press('a'))[0] ?? 0;
+      const shown = await press('a');
+      found.push(await readTime('foundAfter'));
+      return shown[0] ?? 0;
     });
     tell('a letter that 40,000 songs have', letters);
+    tell('its songs', found);
     tell('each further letter', await press(...'r of fire'.split('').map((letter) => letter as KeyInput)));
     await press(...Array<KeyInput>(8).fill('Backspace'));
 

@@ -19,6 +19,10 @@ const menuOf = (row: string, item: string | null) => async () => {
   await page.waitForSelector('[role=menu] :focus');
   if (item) await page.locator(`[role=menu] ::-p-text(${item})`).click();
 };
+const findSongs = async () => {
+  await host.page.type('input[type=search]', 'o');
+  await host.page.waitForSelector(SONG);
+};
 const playlists = (tab: string, button: string | null) => async () => {
   await view('Playlists')();
   await host.page.locator(`main ::-p-text(${tab})`).click();
@@ -34,7 +38,7 @@ const SONG = '[aria-label=Songs] [role=option]';
 const TURN = 'aside [data-row="1"]';
 
 test.each<[string, () => Promise<unknown>]>([
-  ['the library', () => host.page.type('input[type=search]', 'o')],
+  ['the library', findSongs],
   ['requests', view('Requests')],
   ['singers', view('Singers')],
   ['the room on the internet before it opens', view('Dada Rorav')],

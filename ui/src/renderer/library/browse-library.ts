@@ -6,7 +6,7 @@ import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
 import { readInBatches } from './batched-lookup.ts';
 
-const NOTHING_BROWSED = { browse: null, brandWantedOf: '', revealedVersionId: '' } as const;
+const NOTHING_BROWSED = { typedText: null, browse: null, brandWantedOf: '', revealedVersionId: '' } as const;
 
 export function searchFor({ state, openView }: Host, searchText: string): void {
   state.change({ ...NOTHING_BROWSED, searchText });
@@ -14,7 +14,10 @@ export function searchFor({ state, openView }: Host, searchText: string): void {
 }
 
 /** From the search field on to the first song. */
-export function goToResults({ state, openView }: Host): void {
+export function goToResults(host: Host): void {
+  const { state, openView } = host;
+  const { typedText } = state.current;
+  if (typedText !== null) searchFor(host, typedText);
   state.change({ resultsFocusWanted: true });
   openView('library');
 }

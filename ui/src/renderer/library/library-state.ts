@@ -15,6 +15,8 @@ export interface Browse {
 
 export interface LibraryState {
   readonly searchText: string;
+  /** Stands in the search field and is searched for in a moment; null: what is searched for stands there. */
+  readonly typedText: string | null;
   readonly browse: Browse | null;
   /** The row whose brand will be browsed as soon as its file was read; empty: none. */
   readonly brandWantedOf: string;
@@ -51,6 +53,7 @@ export interface LibraryState {
 
 export const INITIAL_LIBRARY_STATE: LibraryState = {
   searchText: '',
+  typedText: null,
   browse: null,
   brandWantedOf: '',
   onlineFinds: NO_ONLINE_FINDS,

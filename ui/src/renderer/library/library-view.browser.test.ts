@@ -19,6 +19,10 @@ const find = async (words: string) => {
   const field = await host.page.$('input[type=search]');
   await field?.click({ count: 3 });
   await field?.type(words);
+  // The search comes right after the picture that shows the last letter.
+  await host.page.evaluate(
+    () => new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(() => setTimeout(resolve)))),
+  );
 };
 const ROWS = '[aria-label=Songs] [role=option]';
 /** The text of the row's first cell, and of the one with the focus. */
@@ -44,6 +48,30 @@ test('a song is found by two words and queued, all by keys', async () => {
   const queue = () =>
     page.$$eval('[aria-label="Singer Rotation"] [role=option]', (rows) => rows.map((row) => row.textContent));
   expect(await queue()).toContainEqual(expect.stringMatching(/Big Dave.*Kettle Song/));
+});
+
+test('who is quicker than the search gets what he has typed, never a song that was found before', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  const type = (words: string) => [...words].map((letter) => press(letter as Key));
+  const searchAnew = () => page.$eval('input[type=search]', (field) => (field as HTMLInputElement).select());
+
+  await find('avenue');
+  await searchAnew();
+  await Promise.all([...type('moon'), press('ArrowDown'), press('Enter')]);
+  const dialog = await page.waitForSelector('dialog:modal');
+  expect(await dialog?.evaluate(({ textContent }) => textContent)).toContain('Moon');
+  await press('Escape');
+
+  await find('avenue');
+  const row = await page.$(`${ROWS}[data-row="3"] [dir]`);
+  const { x = 0, y = 0 } = (await row?.boundingBox()) ?? {};
+  await searchAnew();
+  await Promise.all([...type('m'), page.mouse.click(x + 5, y + 5, { count: 2 })]);
+  // Either the new song at that place, or none.
+  expect(await page.$$eval('dialog', (open) => open.map(({ textContent }) => textContent).join())).not.toContain(
+    'Avenue',
+  );
 });
 
 test('arrow keys walk through the songs and stop at the ends; Tab leads on into the row', async () => {

@@ -6,6 +6,7 @@ import { markAppearance } from '../host/appearance.ts';
 import type { Host } from '../host/host.ts';
 import { followTold } from '../host/told.ts';
 import { followLibrary } from '../library/follow-library.ts';
+import { searchTypedText } from '../library/search-typed-text.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followTrackAdjustments } from '../playback/track-adjustments.ts';
 import { followShow } from '../show/follow-show.ts';
@@ -49,6 +50,7 @@ export function connectHost(host: Host): void {
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);
   followLibrary(bridge, state, notices);
+  searchTypedText(host);
   followCollections(host);
   follow(
     state,

@@ -24,7 +24,7 @@ export function Sidebar() {
 function LibrarySearch() {
   const host = useHost();
   const { state } = host;
-  const text = useHostState((current) => current.searchText);
+  const text = useHostState((current) => current.typedText ?? current.searchText);
   const focusWanted = useHostState((current) => current.searchFocusWanted);
   const field = useRef<HTMLInputElement>(null);
   /** Somebody has typed or clicked in it since it got the focus. */
@@ -56,7 +56,7 @@ function LibrarySearch() {
         }}
         onChange={(event) => {
           isUsed.current = true;
-          searchFor(host, event.target.value);
+          state.change({ typedText: event.target.value });
         }}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return;

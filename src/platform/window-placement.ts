@@ -1,3 +1,4 @@
+import { inTurn } from '../shared/in-turn.ts';
 import { Gone } from './devtools.ts';
 import { reportFault } from './faults.ts';
 import {
@@ -35,7 +36,7 @@ export function createWindowPlacement(
   let lastSeen = first.bounds;
   /** Where a minimised window still has to go. */
   let awaited: Partial<Rectangle> | null = null;
-  let last: Promise<unknown> = Promise.resolve();
+  const changeInTurn = inTurn();
 
   const note = (next: Placement) => {
     const before = placement;
@@ -53,14 +54,11 @@ export function createWindowPlacement(
   };
 
   /** One at a time, so that `observe` never takes a window halfway through a change for the user's wish. */
-  const change = (work: (living: NativeWindow) => Promise<Placement>): Promise<void> => {
-    const result = last.then(async () => {
+  const change = (work: (living: NativeWindow) => Promise<Placement>): Promise<void> =>
+    changeInTurn(async () => {
       if (!native) throw new Gone('The window has no page.');
       note(await work(native));
     });
-    last = result.catch(() => {});
-    return result;
-  };
 
   const goWhereAwaited = async (window: NativeWindow, found: Placement): Promise<Placement> => {
     if (!awaited || found.state === 'minimized') return found;

@@ -80,7 +80,13 @@ test('a set-up moves to another computer, whose songs are known by their content
     { id: 'c', content: 'c', source: { provider: 'youtube', videoId: 'aaaaaaaaaaa' } },
   ]);
   const { settings } = here.running;
-  here.running.writeSettings({ ...settings, hostHandle: 'ida', audioOutputId: 'old', ytDlpExecutable: '/old/yt-dlp' });
+  here.running.writeSettings({
+    ...settings,
+    ...{ hostHandle: 'ida', audioOutputId: 'old', ytDlpExecutable: '/old/yt-dlp' },
+    ...{ lyricBackdrop: 'custom', lyricBackdropFile: '/old/sea.mp4', sharedCatalogConfigFile: '/old/catalog.json' },
+    karaokeNerdsCacheDirectory: folder.path,
+    providerCatalogProfiles: { ...settings.providerCatalogProfiles, sunfly: '/old/sunfly.json' },
+  });
   const keys: ShortcutMap = { ...DEFAULT_SHORTCUTS, backupShow: DEFAULT_SHORTCUTS.search, search: [] };
   here.parts.shortcuts?.write(keys);
   await transfer(here, 'export');
@@ -98,7 +104,8 @@ test('a set-up moves to another computer, whose songs are known by their content
       promotedRequestId: 'r',
     },
   );
-  there.running.writeSettings({ ...there.running.settings, audioOutputId: 'new' });
+  const ownProfile = { audioOutputId: 'new', sharedCatalogConfigFile: '/new/catalog.json' };
+  there.running.writeSettings({ ...there.running.settings, ...ownProfile });
   await transfer(there, 'import');
   expect(boxes.at(-1)?.detail).toContain('merges 2 local library entries');
   expect(restart).toMatchObject({ arguments: ['--after-show-restore'], installsUpdate: false, restoredShow: null });
@@ -116,7 +123,12 @@ test('a set-up moves to another computer, whose songs are known by their content
   // The promoted song is explicit now.
   expect(state.promotedRequestId).toBeNull();
   expect(validState(state, true)).toBe(true);
-  expect(there.running.settings).toMatchObject({ hostHandle: 'ida', audioOutputId: 'new', ytDlpExecutable: '' });
+  expect(there.running.settings).toMatchObject({
+    ...ownProfile,
+    ...{ hostHandle: 'ida', ytDlpExecutable: '', karaokeNerdsCacheDirectory: folder.path },
+    ...{ lyricBackdrop: settings.lyricBackdrop, lyricBackdropFile: '' },
+    providerCatalogProfiles: settings.providerCatalogProfiles,
+  });
   expect(there.running.shortcuts).toEqual(keys);
   expect(existsSync(pendingOf(there))).toBe(false);
   await startAnew(there);

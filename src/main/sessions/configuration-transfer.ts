@@ -15,6 +15,7 @@ import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { type ConfigurationFile, readConfiguration, saveConfiguration } from './configuration-file.ts';
 import { mergeConfiguration } from './merge-configuration.ts';
+import { ownPaths } from './own-paths.ts';
 import type { CheckedConfiguration } from './read-configuration-worker.ts';
 import type { ConfigurationExport } from './write-configuration-worker.ts';
 
@@ -62,6 +63,7 @@ export function createConfigurationTransfer(running: Running, services: Needed):
       const music = hasBumper(profileFolder, preferences.autoBumperTrackId) ? preferences : settings;
       running.writeSettings({
         ...preferences,
+        ...ownPaths(preferences, settings),
         bannerEnabled: preferences.bannerOnLaunch && preferences.bannerEnabled,
         // What only this computer has: another one's program must not run here, nor its sound output be waited for.
         ytDlpExecutable: settings.ytDlpExecutable,

@@ -18,7 +18,6 @@ import { unconnectedSongs } from './preparation/unconnected-songs.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
-import { absentGuestProviders } from './rooms/guests/guest-providers.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { createInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
 import { createLanRoom, type LanRoom } from './rooms/lan-room.ts';
@@ -32,6 +31,7 @@ import { createShowReports, type ShowReports } from './sessions/show-reports.ts'
 import { createHostCommands, type ExecuteHostCommand } from './show/execute-host-command.ts';
 import { CommunityCatalog } from './sources/community/community-catalog.ts';
 import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
+import { createGuestSources } from './sources/guest-sources.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
@@ -127,11 +127,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),
     audienceOutput: createAudienceOutput(running, services),
-    remoteAuthority: createRemoteAuthority(
-      running,
-      services,
-      absentGuestProviders(() => running.settings),
-    ),
+    remoteAuthority: createRemoteAuthority(running, services, createGuestSources(running, services)),
     singerScreens: createSingerScreens(running, services),
     internetRoom: createInternetRoom(running, services),
     localShowPresence: createLocalShowPresence(running, underWay),

@@ -169,11 +169,15 @@ test('Karaoke Nerds is read as far as the guest does, and videos wait for its en
   expect(pageKaraokeNerds).toHaveBeenCalledTimes(4);
 });
 
-test('a search that fails goes on where it stopped', async () => {
+test('a search that fails shows what it has, and goes on where it stopped', async () => {
   const pageKaraokeNerds = paging([MOONS.slice(0, 2), new Error('Offline'), MOONS.slice(2)]);
   const trial = readingTrial([], { pageKaraokeNerds });
-  await expect(search(trial, 0)).rejects.toThrow('Offline');
-  expect(titles(await search(trial, 0))).toEqual(['Moon 1', 'Moon 2']);
+  const pages = [await search(trial, 0), await search(trial, 0)];
+  expect(pages.map(titles)).toEqual([
+    ['Moon 1', 'Moon 2'],
+    ['Moon 1', 'Moon 2'],
+  ]);
+  expect(pages.map(({ nextOffset }) => nextOffset)).toEqual([null, 2]);
   expect(pageKaraokeNerds.mock.calls.map(([, cursor]) => cursor)).toEqual([null, '1', '1', '2']);
 });
 

@@ -1,4 +1,3 @@
-import type { Settings } from '../../../domain/settings/settings.ts';
 import type { Rating, StreamingSource } from '../../../domain/songs/library-version.ts';
 import type { VersionSourceId } from '../../../domain/songs/version-source.ts';
 
@@ -28,17 +27,5 @@ export interface GuestProviderCatalog {
   generation(source: VersionSourceId): string;
   search(source: VersionSourceId, query: string, signal: AbortSignal): Promise<readonly GuestProviderTrack[]>;
   /** `cursor`: null for the first page. Null: this catalog can't be paged. */
-  readonly pageKaraokeNerds:
-    | ((query: string, cursor: string | null, signal: AbortSignal) => Promise<KaraokeNerdsPage>)
-    | null;
-}
-
-/** While no service can be searched, guests choose from the host's own files. */
-export function absentGuestProviders(settings: () => Settings): GuestProviderCatalog {
-  return {
-    sources: () => (settings().sourceVisibility.local ? ['local'] : []),
-    generation: () => '',
-    search: async () => [],
-    pageKaraokeNerds: null,
-  };
+  readonly pageKaraokeNerds: ((query: string, cursor: string | null) => Promise<KaraokeNerdsPage>) | null;
 }

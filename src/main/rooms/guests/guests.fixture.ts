@@ -8,7 +8,7 @@ import { migrateShowSchema } from '../../store/migration.ts';
 import { Store } from '../../store/store.ts';
 import { newSecret } from '../secrets.ts';
 import type { GuestAuthority } from './guest-authority.ts';
-import { absentGuestProviders, type GuestProviderCatalog } from './guest-providers.ts';
+import type { GuestProviderCatalog } from './guest-providers.ts';
 import { createRemoteAuthority } from './remote-authority.ts';
 
 export interface GuestsTrial extends RunningTrial {
@@ -26,6 +26,13 @@ export const SHOW: ShowState = {
   ],
 };
 
+const OWN_FILES: GuestProviderCatalog = {
+  sources: () => ['local'],
+  generation: () => '',
+  search: async () => [],
+  pageKaraokeNerds: null,
+};
+
 /** The main process with a show that guests can join. */
 export function guestsTrial(show: ShowState, providers: GuestProviderCatalog | null): GuestsTrial {
   const trial = runningTrial();
@@ -35,11 +42,7 @@ export function guestsTrial(show: ShowState, providers: GuestProviderCatalog | n
     migrateShowSchema(db);
     parts.store?.close();
     parts.store = new Store(db);
-    services.remoteAuthority = createRemoteAuthority(
-      running,
-      services,
-      providers ?? absentGuestProviders(() => running.settings),
-    );
+    services.remoteAuthority = createRemoteAuthority(running, services, providers ?? OWN_FILES);
     return db;
   };
   const guests: GuestsTrial = {

@@ -103,7 +103,10 @@ export class PagedSearches {
       checkNothingChanged();
       // The same question goes on from here, unless another one has been quicker.
       if (this.#searches.get(key) === before) this.#save(key, search);
-      throw failure;
+      const found = [...search.buffered, ...search.fallback].slice(0, limit);
+      if (offset > 0 || found.length === 0) throw failure;
+      // The host's own songs need no line.
+      return catalogPage(this.#remote, id, revision, part, found);
     }
 
     const { buffered, fallback, cursor } = search;

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createInitialState } from '../../../domain/show/initial-state.ts';
 import type { ShowPolicy } from '../../../domain/show/state.ts';
@@ -36,23 +37,23 @@ function searchIn(providers: Partial<GuestProviderCatalog>, clock = { now: 0 }) 
 
 test('what several guests look for is looked for once, and again only after a while', async () => {
   const clock = { now: 0 };
-  let isEmpty = true;
-  const search = vi.fn(async (source: string) =>
-    isEmpty || source !== 'karafun' ? [] : [karaFunTrack(1, 'Lo', 'Moon')],
-  );
-  const service = searchIn({ search }, clock);
+  let songs: readonly GuestProviderTrack[] = [];
+  const search = vi.fn(async () => songs);
+  const service = searchIn({ sources: () => ['karafun'], search }, clock);
   const find = async (query: string) => titles(await service.find(query, { policy }));
   expect(await Promise.all([find('moon'), find(' moon ')])).toEqual([[], []]);
-  expect(search).toHaveBeenCalledTimes(2);
-  isEmpty = false;
-  expect(await find('moon')).toEqual(['Moon']);
-  expect(search).toHaveBeenCalledTimes(4);
-  clock.now = 19_999;
-  await find('moon');
-  expect(search).toHaveBeenCalledTimes(4);
-  clock.now = 20_000;
-  await find('moon');
-  expect(search).toHaveBeenCalledTimes(6);
+  songs = [karaFunTrack(1, 'Lo', 'Moon')];
+  // [time, what is found, how often the service was asked]
+  const rows = [
+    [19_999, [], 1],
+    [20_000, ['Moon'], 2],
+    [619_999, ['Moon'], 2],
+    [620_000, ['Moon'], 3],
+  ] as const;
+  for (const [now, found, times] of rows) {
+    clock.now = now;
+    expect([await find('moon'), search.mock.calls.length]).toEqual([found, times]);
+  }
 });
 
 test.each<[string, string, Partial<ShowPolicy>, readonly string[]]>([
@@ -81,19 +82,21 @@ test('a fifth search waits for its turn', async () => {
   expect((await Promise.all(found)).map(titles)).toEqual(queries.map((query) => [query]));
 });
 
-test('after the deadline the others’ songs are answered, and who has waited in vain gets none', async () => {
+test('after the deadline the quick sources’ songs are answered; what came too late is there for the next who asks', async () => {
   const deadline = new AbortController();
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(deadline.signal);
-  const { asked, search } = slowService();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(deadline.signal);
+  const { asked, search, answer } = slowService();
   const service = searchIn({
     search: (source, query, signal) =>
-      source === 'karafun' ? search(source, query, signal) : Promise.resolve([youTubeTrack('y1', 'Lo', query)]),
+      source === 'karafun' ? search(source, query, signal) : Promise.resolve([youTubeTrack('y1', 'Lo', 'quick')]),
   });
-  const queries = ['one', 'two', 'three', 'four', 'five'];
-  const found = queries.map((query) => service.find(query, { policy }));
-  await vi.waitFor(() => expect(asked.size).toBe(4));
+  const found = service.find('moon', { policy });
+  await vi.waitFor(() => expect(asked.size).toBe(1));
+  await nextTurn();
   deadline.abort(new Error('Too late'));
-  expect((await Promise.all(found)).map(titles)).toEqual([['one'], ['two'], ['three'], ['four'], []]);
+  expect(titles(await found)).toEqual(['quick']);
+  answer('moon');
+  expect(titles(await service.find('moon', { policy }))).toEqual(['moon', 'quick']);
 });
 
 test.each<[string, string, () => string]>([
@@ -107,7 +110,7 @@ test.each<[string, string, () => string]>([
   await expect(service.karaokeNerdsPage('moon', 'here', signal)).rejects.toThrow('The Karaoke Nerds catalog changed.');
 });
 
-test('guests share a page of Karaoke Nerds, and at most four are read at once', async () => {
+test('guests share a page of Karaoke Nerds; the fifth waits its turn, and who has gone finds his when he comes back', async () => {
   const pages: PromiseWithResolvers<{ tracks: []; nextCursor: null }>[] = [];
   const service = searchIn({
     pageKaraokeNerds() {
@@ -119,13 +122,13 @@ test('guests share a page of Karaoke Nerds, and at most four are read at once', 
   const impatient = new AbortController();
   const { signal } = new AbortController();
   const gone = service.karaokeNerdsPage('one', null, impatient.signal);
-  const read = ['one', 'two', 'three', 'four'].map((query) => service.karaokeNerdsPage(query, null, signal));
-  await expect(service.karaokeNerdsPage('five', null, signal)).rejects.toThrow(
-    'Karaoke Nerds search is busy. Try again.',
-  );
+  const read = ['two', 'three', 'four', 'five', 'two'].map((query) => service.karaokeNerdsPage(query, null, signal));
   impatient.abort(new Error('Gone'));
   await expect(gone).rejects.toThrow('Gone');
   expect(pages.length).toBe(4);
+  pages[0]?.resolve({ tracks: [], nextCursor: null });
+  await vi.waitFor(() => expect(pages.length).toBe(5));
   for (const page of pages) page.resolve({ tracks: [], nextCursor: null });
-  expect(await Promise.all(read)).toHaveLength(4);
+  expect(await Promise.all([...read, service.karaokeNerdsPage('one', null, signal)])).toHaveLength(6);
+  expect(pages.length).toBe(5);
 });

@@ -4,8 +4,8 @@ import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/ve
 import { isGuestName, isGuestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { dropOldest } from './drop-oldest.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
+import { SharedSearches } from './shared-searches.ts';
 
 /** In the order in which their songs are listed. */
 export const SEARCH_SOURCES = ['karaokenerds', 'karafun', 'partytyme', 'youtube'] as const;
@@ -13,12 +13,14 @@ export const SEARCH_SOURCES = ['karaokenerds', 'karafun', 'partytyme', 'youtube'
 /** Shorter queries find too much. */
 export const MIN_SEARCH = 2;
 
-const DEADLINE_MS = 5_000;
-const CACHE_MS = 20_000;
-const MOST_AT_ONCE = 4;
-const MOST_CACHED = 40;
+/** So long a found song can be asked for by its id, and a search counts for all. */
+export const RESULT_LIFETIME_MS = 10 * 60_000;
+
+const NOTHING_LIFETIME_MS = 20_000;
+const PATIENCE_MS = 5_000;
+const LONGEST_SEARCH_MS = 60_000;
 const MOST_ROWS = 100;
-const CURSOR = /^[\w-]{1,512}$/;
+const CURSOR = /^[\w-]{1,600}$/;
 
 /** A song that a search has found. */
 export interface CatalogCandidate {
@@ -37,21 +39,18 @@ export interface CandidatePage {
 
 type SearchedSource = readonly [source: VersionSourceId, generation: string];
 
-/** Asks the services for all guests together: what several look for at a time is looked for once. */
+/** Asks the services for all guests together: what several look for is looked for once. */
 export class ProviderSearch {
   readonly #providers: GuestProviderCatalog;
   readonly #now: () => number;
-  readonly #searches = new Map<string, Promise<readonly CatalogCandidate[]>>();
-  readonly #cached = new Map<
-    string,
-    { readonly candidates: readonly CatalogCandidate[]; readonly expiresAt: number }
-  >();
-  readonly #asked = new Set<Promise<unknown>>();
-  readonly #pages = new Map<string, Promise<CandidatePage>>();
+  /** One for each source: a slow one holds up no other. */
+  readonly #searches = new Map<VersionSourceId, SharedSearches<readonly CatalogCandidate[]>>();
+  readonly #pages: SharedSearches<CandidatePage>;
 
   constructor(providers: GuestProviderCatalog, now: () => number) {
     this.#providers = providers;
     this.#now = now;
+    this.#pages = new SharedSearches(() => RESULT_LIFETIME_MS, now);
   }
 
   /** True when Karaoke Nerds is read page by page, and takes no part in `find`. */
@@ -60,33 +59,33 @@ export class ProviderSearch {
     return isOpen && this.#providers.pageKaraokeNerds !== null && this.#providers.sources().includes('karaokenerds');
   }
 
-  /** Never fails: a source that does, or is too slow, has found nothing. */
+  /** Never fails: a source that does, or is too slow this time, has found nothing. */
   async find(query: string, { policy }: Pick<ShowState, 'policy'>): Promise<readonly CatalogCandidate[]> {
     const text = query.trim();
     if (text.length < MIN_SEARCH || policy.includeVersionIds !== null) return [];
-    const sources = this.#searched(policy.ageRestricted);
-    if (sources.length === 0) return [];
-    const key = JSON.stringify([text, sources, policy.ageRestricted]);
-    const cached = this.#cached.get(key);
-    if (cached && cached.expiresAt > this.#now()) return cached.candidates;
-    const search = this.#searches.get(key) ?? this.#search(key, text, sources);
-    this.#searches.set(key, search);
-    return search;
+    const deadline = AbortSignal.timeout(PATIENCE_MS);
+    const found = this.#searched(policy.ageRestricted).map((source) =>
+      beforeAbort(this.#ask(source, text), deadline).catch(() => []),
+    );
+    return (await Promise.all(found)).flat();
   }
 
-  /** `cursor`: null for the first page. `signal` ends the waiting; the page may still come for others. */
+  /** `cursor`: null for the first page. `signal` ends the waiting; the page still comes for whoever asks next. */
   async karaokeNerdsPage(query: string, cursor: string | null, signal: AbortSignal): Promise<CandidatePage> {
-    if (this.#providers.pageKaraokeNerds === null) return { candidates: [], nextCursor: null };
+    const { pageKaraokeNerds } = this.#providers;
+    if (pageKaraokeNerds === null) return { candidates: [], nextCursor: null };
     signal.throwIfAborted();
     const generation = this.#providers.generation('karaokenerds');
-    const key = JSON.stringify([query, cursor, generation]);
-    let page = this.#pages.get(key);
-    if (!page) {
-      if (this.#pages.size >= MOST_AT_ONCE) throw new Refusal('Karaoke Nerds search is busy. Try again.');
-      page = this.#fetchPage(query, cursor, generation).finally(() => this.#pages.delete(key));
-      this.#pages.set(key, page);
-    }
-    return beforeAbort(page, signal);
+    const question = JSON.stringify([query, cursor, generation]);
+    const fetchPage = async (): Promise<CandidatePage> => {
+      const { tracks, nextCursor } = await pageKaraokeNerds(query, cursor);
+      const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
+      if (!isUsable || this.#providers.generation('karaokenerds') !== generation) {
+        throw new Refusal('The Karaoke Nerds catalog changed.');
+      }
+      return { candidates: candidatesOf(tracks, 'karaokenerds', generation), nextCursor };
+    };
+    return beforeAbort(this.#pages.ask(question, fetchPage), signal);
   }
 
   #searched(isAgeRestricted: boolean): readonly SearchedSource[] {
@@ -98,46 +97,19 @@ export class ProviderSearch {
     }).map((source) => [source, this.#providers.generation(source)]);
   }
 
-  async #search(key: string, text: string, sources: readonly SearchedSource[]): Promise<readonly CatalogCandidate[]> {
-    const signal = AbortSignal.timeout(DEADLINE_MS);
-    try {
-      while (this.#asked.size >= MOST_AT_ONCE) await beforeAbort(Promise.race(this.#asked), signal);
-      const answers = Promise.all(sources.map((source) => this.#ask(source, text, signal)));
-      this.#asked.add(answers);
-      const candidates = (await answers.finally(() => this.#asked.delete(answers))).flat();
-      if (candidates.length > 0) {
-        this.#cached.delete(key);
-        this.#cached.set(key, { candidates, expiresAt: this.#now() + CACHE_MS });
-        dropOldest(this.#cached, MOST_CACHED);
-      }
-      return candidates;
-    } catch {
-      // Others have taken all the time there was.
-      return [];
-    } finally {
-      this.#searches.delete(key);
-    }
-  }
-
-  async #ask([source, generation]: SearchedSource, text: string, signal: AbortSignal) {
-    try {
-      const tracks = await beforeAbort(this.#providers.search(source, text, signal), signal);
+  #ask([source, generation]: SearchedSource, text: string): Promise<readonly CatalogCandidate[]> {
+    const searches = this.#searches.get(source) ?? new SharedSearches(lifetimeOf, this.#now);
+    this.#searches.set(source, searches);
+    return searches.ask(JSON.stringify([text, generation]), async () => {
+      const tracks = await this.#providers.search(source, text, AbortSignal.timeout(LONGEST_SEARCH_MS));
       return candidatesOf(tracks, source, generation);
-    } catch {
-      return [];
-    }
+    });
   }
+}
 
-  async #fetchPage(query: string, cursor: string | null, generation: string): Promise<CandidatePage> {
-    const signal = AbortSignal.timeout(DEADLINE_MS);
-    const page = this.#providers.pageKaraokeNerds?.(query, cursor, signal);
-    const { tracks = [], nextCursor = null } = page ? await beforeAbort(page, signal) : {};
-    const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
-    if (!isUsable || this.#providers.generation('karaokenerds') !== generation) {
-      throw new Refusal('The Karaoke Nerds catalog changed.');
-    }
-    return { candidates: candidatesOf(tracks, 'karaokenerds', generation), nextCursor };
-  }
+/** Nothing may also mean that the service had trouble. */
+function lifetimeOf(found: readonly CatalogCandidate[]): number {
+  return found.length > 0 ? RESULT_LIFETIME_MS : NOTHING_LIFETIME_MS;
 }
 
 function candidatesOf(

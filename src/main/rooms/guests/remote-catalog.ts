@@ -8,9 +8,8 @@ import type { GuestCatalogItem } from '../../../remote/guest-records.ts';
 import { dropOldest } from './drop-oldest.ts';
 import type { GuestProviderCatalog } from './guest-providers.ts';
 import { libraryRecordings } from './library-recordings.ts';
-import { type CatalogCandidate, ProviderSearch, SEARCH_SOURCES } from './provider-search.ts';
+import { type CatalogCandidate, ProviderSearch, RESULT_LIFETIME_MS, SEARCH_SOURCES } from './provider-search.ts';
 
-const RESULT_LIFETIME_MS = 10 * 60_000;
 const MOST_RECEIPTS = 4_000;
 
 interface ResultReceipt {

@@ -1,0 +1,36 @@
+import type { CatalogTrack } from '../../domain/library/online-songs.ts';
+import { isBrandSlug } from '../../domain/songs/streaming-source.ts';
+import type { VersionSourceId } from '../../domain/songs/version-source.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { GuestProviderCatalog, GuestProviderTrack } from '../rooms/guests/guest-providers.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+
+const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds'];
+
+/** What guests find beside the host's library: the same as he does. */
+export function createGuestSources(running: Running, services: Uses<'communityCatalog'>): GuestProviderCatalog {
+  return {
+    sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source]),
+    generation: (source) =>
+      source === 'karaokenerds' ? services.communityCatalog.scope : String(running.sourceVisibilityRevision),
+    search: async () => [],
+    async pageKaraokeNerds(query, cursor) {
+      const {
+        status,
+        tracks,
+        nextCursor = null,
+      } = await services.communityCatalog.search(query, null, cursor, 'guest');
+      // Where there is no catalog, nothing is missing from it.
+      if (status === 'missing' || status === 'uninitialized') return { tracks: [], nextCursor: null };
+      if (status !== 'ready') throw new Refusal('Karaoke Nerds search is unavailable.');
+      return { tracks: tracks.flatMap(guestTrack), nextCursor };
+    },
+  };
+}
+
+function guestTrack({ title, artist, youtubeId, brandSlug }: CatalogTrack): readonly GuestProviderTrack[] {
+  if (youtubeId === null) return [];
+  const source = { provider: 'youtube', videoId: youtubeId, ...(isBrandSlug(brandSlug) && { brandSlug }) } as const;
+  return [{ title, artist, rating: 'unrated', discoveryOrigin: 'karaokenerds', source }];
+}

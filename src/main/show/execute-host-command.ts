@@ -11,7 +11,15 @@ export type ExecuteHostCommand = (command: HostCommand, byTransport: boolean) =>
 /** What the host's wish needs around it: checks that the rules can't make, and whatever has to stop first. */
 export function createHostCommands(
   running: Running,
-  services: Uses<'bumperMusic' | 'localShowPresence' | 'mediaReview' | 'playbackStart' | 'showAutomation' | 'underWay'>,
+  services: Uses<
+    | 'bumperMusic'
+    | 'localShowPresence'
+    | 'mediaReview'
+    | 'playbackStart'
+    | 'showAutomation'
+    | 'songSources'
+    | 'underWay'
+  >,
 ): ExecuteHostCommand {
   const perform = (command: Exclude<HostCommand, { readonly type: 'start' | 'resume' }>): HostActionResult => {
     const outcome = running.perform(command, 'host');
@@ -52,6 +60,7 @@ export function createHostCommands(
     }
     if (command.type === 'request' || command.type === 'editRequest') {
       const { showId, hostEpoch } = running.state;
+      await services.songSources.ownFilesChecked();
       const error = await mediaReview.refusalToQueue(command.versionId);
       if (error) return refused(error);
       if (showId !== running.state.showId || hostEpoch !== running.state.hostEpoch) {

@@ -81,6 +81,8 @@ export class PagedSearches {
 
     let search = this.#unfinished(before, offset, revision, basis);
     if (search === null) {
+      // All are asked at a time.
+      this.#remote.search.karaokeNerdsPage(query, null, deadline).catch(() => {});
       const found = await this.#remote.search.find(query, this.#access.state());
       checkNothingChanged();
       search = this.#begin(query, found, revision, basis);

@@ -110,7 +110,7 @@ test.each<[string, string, () => string]>([
   await expect(service.karaokeNerdsPage('moon', 'here', signal)).rejects.toThrow('The Karaoke Nerds catalog changed.');
 });
 
-test('guests share a page of Karaoke Nerds; the fifth waits its turn, and who has gone finds his when he comes back', async () => {
+test('guests share a page of Karaoke Nerds; the ninth waits his turn, and who has gone finds his when he comes back', async () => {
   const pages: PromiseWithResolvers<{ tracks: []; nextCursor: null }>[] = [];
   const service = searchIn({
     pageKaraokeNerds() {
@@ -122,13 +122,14 @@ test('guests share a page of Karaoke Nerds; the fifth waits its turn, and who ha
   const impatient = new AbortController();
   const { signal } = new AbortController();
   const gone = service.karaokeNerdsPage('one', null, impatient.signal);
-  const read = ['two', 'three', 'four', 'five', 'two'].map((query) => service.karaokeNerdsPage(query, null, signal));
+  const queries = ['2', '3', '4', '5', '6', '7', '8', '9', '2'];
+  const read = queries.map((query) => service.karaokeNerdsPage(query, null, signal));
   impatient.abort(new Error('Gone'));
   await expect(gone).rejects.toThrow('Gone');
-  expect(pages.length).toBe(4);
+  expect(pages.length).toBe(8);
   pages[0]?.resolve({ tracks: [], nextCursor: null });
-  await vi.waitFor(() => expect(pages.length).toBe(5));
+  await vi.waitFor(() => expect(pages.length).toBe(9));
   for (const page of pages) page.resolve({ tracks: [], nextCursor: null });
-  expect(await Promise.all([...read, service.karaokeNerdsPage('one', null, signal)])).toHaveLength(6);
-  expect(pages.length).toBe(5);
+  expect(await Promise.all([...read, service.karaokeNerdsPage('one', null, signal)])).toHaveLength(10);
+  expect(pages.length).toBe(9);
 });

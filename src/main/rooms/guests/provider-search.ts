@@ -19,6 +19,10 @@ export const RESULT_LIFETIME_MS = 10 * 60_000;
 const NOTHING_LIFETIME_MS = 20_000;
 const PATIENCE_MS = 5_000;
 const LONGEST_SEARCH_MS = 60_000;
+/** In one source: some start a program for each. */
+const SEARCHES_AT_ONCE = 4;
+/** So that nobody among a hundred guests waits in vain for a catalog that takes half a second. */
+const PAGES_AT_ONCE = 8;
 const MOST_ROWS = 100;
 const CURSOR = /^[\w-]{1,600}$/;
 
@@ -50,7 +54,7 @@ export class ProviderSearch {
   constructor(providers: GuestProviderCatalog, now: () => number) {
     this.#providers = providers;
     this.#now = now;
-    this.#pages = new SharedSearches(() => RESULT_LIFETIME_MS, now);
+    this.#pages = new SharedSearches(PAGES_AT_ONCE, () => RESULT_LIFETIME_MS, now);
   }
 
   /** True when Karaoke Nerds is read page by page, and takes no part in `find`. */
@@ -98,7 +102,7 @@ export class ProviderSearch {
   }
 
   #ask([source, generation]: SearchedSource, text: string): Promise<readonly CatalogCandidate[]> {
-    const searches = this.#searches.get(source) ?? new SharedSearches(lifetimeOf, this.#now);
+    const searches = this.#searches.get(source) ?? new SharedSearches(SEARCHES_AT_ONCE, lifetimeOf, this.#now);
     this.#searches.set(source, searches);
     return searches.ask(JSON.stringify([text, generation]), async () => {
       const tracks = await this.#providers.search(source, text, AbortSignal.timeout(LONGEST_SEARCH_MS));

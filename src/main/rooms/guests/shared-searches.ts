@@ -1,7 +1,6 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import { dropOldest } from './drop-oldest.ts';
 
-const MOST_AT_ONCE = 4;
 const MOST_WAITING = 200;
 const MOST_KEPT = 400;
 
@@ -10,6 +9,7 @@ const MOST_KEPT = 400;
  * and then the answer is there.
  */
 export class SharedSearches<Answer> {
+  readonly #mostAtOnce: number;
   readonly #lifetimeOf: (answer: Answer) => number;
   readonly #now: () => number;
   readonly #answers = new Map<string, { readonly answer: Promise<Answer>; expiresAt: number }>();
@@ -17,7 +17,8 @@ export class SharedSearches<Answer> {
   #waiting = 0;
 
   /** `lifetimeOf`: so many milliseconds an answer counts. What failed never does. */
-  constructor(lifetimeOf: (answer: Answer) => number, now: () => number) {
+  constructor(mostAtOnce: number, lifetimeOf: (answer: Answer) => number, now: () => number) {
+    this.#mostAtOnce = mostAtOnce;
     this.#lifetimeOf = lifetimeOf;
     this.#now = now;
   }
@@ -43,7 +44,7 @@ export class SharedSearches<Answer> {
   async #inTurn(search: () => Promise<Answer>): Promise<Answer> {
     if (this.#waiting >= MOST_WAITING) throw new Refusal('The search is busy. Try again.');
     this.#waiting += 1;
-    while (this.#running.size >= MOST_AT_ONCE) await Promise.race(this.#running);
+    while (this.#running.size >= this.#mostAtOnce) await Promise.race(this.#running);
     this.#waiting -= 1;
     const answer = search();
     const ended = answer.then(

@@ -56,6 +56,11 @@ export class ReadyThread<Order, Answer> {
     throw isRefusal ? new Refusal(message) : Object.assign(new Error(message), codes);
   }
 
+  /** With all that its module has kept. */
+  async end(): Promise<void> {
+    await this.#ready?.terminate();
+  }
+
   #start(): Worker {
     const thread = new Worker(this.#module, { env: threadEnvironment() });
     // Whoever waits for an answer hears of it, too.

@@ -14,6 +14,11 @@ const NONE = {
   screenViewerOrigin: null,
   catalogOrigin: null,
   ytDlp: null,
+  karaFun: null,
+  partyTyme: null,
+  sunfly: null,
+  stingrayOrigin: null,
+  karaokeOnDemandPage: null,
 };
 
 function read(content: string | null) {

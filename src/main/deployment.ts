@@ -20,6 +20,8 @@ const website: ReadField<string> = (value) => {
   const url = typeof value === 'string' ? URL.parse(value) : null;
   return url?.protocol === 'https:' ? url.href : undefined;
 };
+const domain: ReadField<string> = (value) =>
+  typeof value === 'string' && /^[a-z\d-]+(\.[a-z\d-]+)+$/.test(value) ? value : undefined;
 const signingKey: ReadField<string> = (value) => {
   if (typeof value !== 'string') return undefined;
   try {
@@ -54,6 +56,43 @@ function allRead<Given, Value>(
   return values.length === list.length ? values : undefined;
 }
 
+/** KaraFun, whole or not at all. */
+export interface KaraFunPlaces {
+  readonly webOrigin: string;
+  readonly apiOrigin: string;
+  readonly signingConstant: string;
+  /** Where its media may lie. The first is KaraFun's own, where the sign-in page may go, too. */
+  readonly mediaDomains: readonly string[];
+}
+const karaFun: ReadField<KaraFunPlaces> = (value) =>
+  readFields<KaraFunPlaces>(value, {
+    webOrigin: origin,
+    apiOrigin: origin,
+    signingConstant: (text) => (shortString(text) ? text : undefined),
+    mediaDomains: (list) => (Array.isArray(list) && list.length === 3 ? allRead(list, domain) : undefined),
+  }) ?? undefined;
+
+/** Party Tyme, whole or not at all. */
+export interface PartyTymePlaces {
+  readonly siteOrigin: string;
+  readonly apiOrigin: string;
+  readonly videoOrigins: readonly string[];
+}
+const partyTyme: ReadField<PartyTymePlaces> = (value) =>
+  readFields<PartyTymePlaces>(value, {
+    siteOrigin: origin,
+    apiOrigin: origin,
+    videoOrigins: (list) => (Array.isArray(list) && list.length === 2 ? allRead(list, origin) : undefined),
+  }) ?? undefined;
+
+export interface SunflyPlaces {
+  readonly storeOrigin: string;
+  /** For those whom Sunfly has given a key. */
+  readonly apiOrigin: string;
+}
+const sunfly: ReadField<SunflyPlaces> = (value) =>
+  readFields<SunflyPlaces>(value, { storeOrigin: origin, apiOrigin: origin }) ?? undefined;
+
 const VALUES = {
   /** The publisher's. */
   website,
@@ -70,6 +109,13 @@ const VALUES = {
   catalogOrigin: origin,
   /** Where yt-dlp comes from; without it no build is fetched. */
   ytDlp: ytDlpReleases,
+  karaFun,
+  partyTyme,
+  sunfly,
+  /** Stingray's interface for those whom it has given a key. */
+  stingrayOrigin: origin,
+  /** The catalog of Karaoke On Demand, which is only looked at in the browser. */
+  karaokeOnDemandPage: website,
 } satisfies Readonly<Record<string, ReadField<unknown>>>;
 
 /**

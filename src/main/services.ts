@@ -32,6 +32,7 @@ import { createHostCommands, type ExecuteHostCommand } from './show/execute-host
 import { CommunityCatalog } from './sources/community/community-catalog.ts';
 import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
 import { createGuestSources } from './sources/guest-sources.ts';
+import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { UnderWay } from './under-way.ts';
@@ -55,6 +56,7 @@ interface BuiltServices extends PlaybackServices {
   mediaFolders: MediaFolders;
   preparation: SongPreparation;
   foundSongs: FoundSongs;
+  providerCatalogs: ProviderCatalogs;
   executeHostCommand: ExecuteHostCommand;
   queueDisplay: QueueDisplay;
   trackAdjustments: TrackAdjustments;
@@ -123,6 +125,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
       karafun: () => null,
       partytyme: () => null,
     }),
+    providerCatalogs: createProviderCatalogs(running, services),
     exports: createExports(running, underWay),
     showReports: createShowReports(running, underWay),
     bumperMusic: createBumperMusic(running, services),

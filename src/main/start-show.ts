@@ -47,6 +47,7 @@ import { createShowChanges } from './show/show-changes.ts';
 import { serveShow } from './show/show-channels.ts';
 import { serveCommunityCatalog } from './sources/community/community-channels.ts';
 import { serveFoundSongs } from './sources/found-song-channels.ts';
+import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -204,6 +205,7 @@ async function buildShell(
   servePlayback(channels, services);
   servePreparation(channels, running, services);
   serveFoundSongs(channels, services);
+  serveProviderCatalogs(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { createServer as createPlainServer } from 'node:http';
 import { createServer } from 'node:https';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { makeCertificateFor } from '../fixtures/own-certificate.ts';
@@ -28,10 +29,12 @@ export interface ServiceOptions {
   readonly names: readonly string[];
   /** 443, as services have it, needs root; 0: any that is free. */
   readonly port: 443 | 0;
+  /** Without encryption, for whoever asks from a thread: that one can't be told to trust a certificate. */
+  readonly isPlain?: boolean;
 }
 
 /** This process trusts it from now on. */
-export async function startService({ names, port }: ServiceOptions): Promise<Service> {
+export async function startService({ names, port, isPlain = false }: ServiceOptions): Promise<Service> {
   // Every service has a loopback address of its own, so that many can have the usual port.
   const part = () => 1 + Math.floor(Math.random() * 250);
   const address = port === 443 ? `127.${part()}.${part()}.${part()}` : '127.0.0.1';
@@ -45,13 +48,13 @@ export async function startService({ names, port }: ServiceOptions): Promise<Ser
     },
     () => false,
   );
-  const server = createServer(certificate, questions.serve);
+  const server = isPlain ? createPlainServer(questions.serve) : createServer(certificate, questions.serve);
   server.listen(port, address);
   await once(server, 'listening');
   const bound = server.address();
   const suffix = port === 0 && bound && typeof bound === 'object' ? `:${bound.port}` : '';
   return {
-    origin: `https://${address}${suffix}`,
+    origin: `${isPlain ? 'http' : 'https'}://${address}${suffix}`,
     address,
     certificate: certificate.path,
     seen: questions.seen,

@@ -1,5 +1,7 @@
 /** The host's subscriptions: accounts, searches and the preparation of their recordings. */
 export interface KaraokeProviders {
+  /** Its catalog may be searched. */
+  readonly karaFunConnected: boolean;
   /** Signs in again with what was saved; nobody waits for it. */
   restoreSignIns(): void;
   /** Results that are already shown can no longer be requested. */
@@ -11,6 +13,7 @@ export interface KaraokeProviders {
 }
 
 export const absentKaraokeProviders: KaraokeProviders = {
+  karaFunConnected: false,
   restoreSignIns() {},
   invalidateSearches() {},
   publishMix() {},

@@ -1,0 +1,38 @@
+import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
+import { foldSearchText } from '../../domain/library/search-text.ts';
+import { hasControlCharacters } from '../../shared/control-characters.ts';
+import type { ServiceTrouble } from '../../shared/service-trouble.ts';
+
+/** A song of a list that is searched here. */
+export interface ListedSong {
+  readonly song: ProviderCatalogSong;
+  /** Everything that it is found by, folded. */
+  readonly text: string;
+}
+
+/** A list that isn't as it should be: no part of it is shown. */
+export class UnfitList extends Error {}
+
+export type LoadedList = readonly ListedSong[];
+export type ListTrouble = ServiceTrouble;
+
+export function listed(song: ProviderCatalogSong): ListedSong {
+  return { song, text: foldSearchText([song.id, song.artist ?? '', song.title].join(' ')) };
+}
+
+/** A text that a list may hold, on one line and without lost letters. */
+export function isListText(value: string, longest: number): boolean {
+  return value !== '' && value.length <= longest && !hasControlCharacters(value) && !value.includes('\ufffd');
+}
+
+/** Nobody leads the host anywhere by the name of a song. */
+export function namesAddress(value: string): boolean {
+  return /https?:\/\//i.test(value);
+}
+
+export const UNKNOWN_FACTS = {
+  durationSeconds: null,
+  language: null,
+  webUrl: null,
+  playbackAvailable: false,
+} as const;

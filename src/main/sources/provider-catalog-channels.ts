@@ -1,0 +1,71 @@
+import { providerCatalogs as channel } from '../../bridges/provider-catalogs.ts';
+import { isProviderCatalogId } from '../../domain/settings/provider-query.ts';
+import type { ProviderCatalogId } from '../../shared/provider-catalogs.ts';
+import { isRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import type { WindowChannels } from '../window-channels.ts';
+
+const KIND = { sunfly: 'Sunfly Access Key', stingray: 'Stingray Developer JSON' } as const;
+
+export function serveProviderCatalogs(
+  channels: WindowChannels,
+  running: Running,
+  { providerCatalogs }: Uses<'providerCatalogs'>,
+): void {
+  let isChoosing = false;
+
+  const takeProfile = (provider: ProviderCatalogId, path: string) =>
+    running.changeSettings(({ providerCatalogProfiles, sourceVisibility }) => ({
+      providerCatalogProfiles: { ...providerCatalogProfiles, [provider]: path },
+      ...(path !== '' && {
+        providerCatalogEnabled: true,
+        sourceVisibility: { ...sourceVisibility, [provider]: true },
+      }),
+    }));
+
+  channels.answer('host', channel, {
+    getProviderCatalogStatus: providerCatalogs.status,
+    searchProviderCatalog: providerCatalogs.search,
+    async openProviderCatalogSong(song) {
+      const { provider, id } = isRecord(song) ? song : {};
+      if (!isProviderCatalogId(provider) || typeof id !== 'string') {
+        throw new Refusal('Choose a current provider search result.');
+      }
+      const page = providerCatalogs.pageOf(provider, id);
+      if (page === null) throw new Refusal('Search again to open an available official provider page.');
+      await running.desktop.programs.openAddress(page);
+    },
+    async chooseProviderCatalogProfile(provider) {
+      if (provider !== 'sunfly' && provider !== 'stingray') {
+        throw new Refusal('Public catalogs do not need a credential file.');
+      }
+      const { hostWindow, desktop } = running;
+      if (!hostWindow || running.shuttingDown || isChoosing) return providerCatalogs.status();
+      isChoosing = true;
+      try {
+        const path = await desktop.files.openFile(hostWindow, {
+          title: `Choose Private ${KIND[provider]} Profile`,
+          button: 'Choose',
+          startAt: null,
+          filters: [],
+        });
+        if (path !== null && !running.shuttingDown) await takeProfile(provider, path);
+        return await providerCatalogs.status();
+      } finally {
+        isChoosing = false;
+      }
+    },
+    async clearProviderCatalogProfile(provider) {
+      if (!isProviderCatalogId(provider)) throw new Refusal('Choose a provider.');
+      await takeProfile(provider, '');
+      return providerCatalogs.status();
+    },
+    async openKaraokeOnDemandCatalog() {
+      const { karaokeOnDemandPage } = running.deployment;
+      if (karaokeOnDemandPage === null) throw new Refusal('This build doesn’t know the address of Karaoke On Demand.');
+      await running.desktop.programs.openAddress(karaokeOnDemandPage);
+    },
+  });
+}

@@ -10,6 +10,8 @@ export const displayBridge = {
   ready: oneWay<readonly []>('display:ready'),
   /** -1: the page before, 1: the next. */
   onQueuePage: listener<readonly [direction: -1 | 1]>('display:queue-page'),
+  /** The address of the song that is about to start, to be loaded and kept; null: there is none any more. */
+  onEarlySong: listener<readonly [src: string | null]>('display:early-song'),
   onOutputRecovery: listener<readonly [recovery: OutputRecovery]>('display:output-recovery'),
   onSeek: listener<readonly [request: DisplaySeekRequest]>('display:seek'),
   /** The id of an action whose scope is "application" or "player". */

@@ -15,6 +15,7 @@ import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
 export interface DisplayPage {
   readonly page: Page;
   show(state: DisplayState): Promise<void>;
+  loadEarly(src: string | null): Promise<void>;
   seek(request: DisplaySeekRequest): Promise<void>;
   /** As the host window does it. */
   silence(isSilent: boolean): Promise<void>;
@@ -93,12 +94,13 @@ export async function openDisplayPages(songs: string): Promise<DisplayPages> {
         Object.entries(displayBridge).map(([name, { kind }]) => [name, kind] as const),
       );
       await page.goto(`${ORIGIN}/display/index.html`);
-      const push = (member: keyof typeof displayBridge) => (value: object) =>
+      const push = (member: keyof typeof displayBridge) => (value: object | string | null) =>
         page.evaluate((name, pushed) => standIn.listeners[name]?.(pushed), member, value);
       const sent = () => page.evaluate(() => standIn.sent);
       return {
         page,
         show: push('subscribe'),
+        loadEarly: push('onEarlySong'),
         seek: push('onSeek'),
         silence: (isSilent) =>
           page.evaluate((value) => new BroadcastChannel('room-silence').postMessage(value), isSilent),

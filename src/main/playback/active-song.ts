@@ -2,6 +2,7 @@ import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import type { PlayingRight } from '../preparation/song-supplier.ts';
 import type { MediaRow } from '../store/media-rows.ts';
+import type { EarlySong } from './early-loading.ts';
 
 /** The file of the active song, as it was when its whole content was checked. */
 export interface PlaybackCertificate extends MediaRow {
@@ -11,6 +12,8 @@ export interface PlaybackCertificate extends MediaRow {
 
 /** What is known of the active song beyond the show. */
 export interface ActiveSong {
+  /** Not active yet: its file is being checked. */
+  early: EarlySong | null;
   certificate: PlaybackCertificate | null;
   /** The leave to play it, when its source gives one. */
   right: PlayingRight | null;
@@ -21,7 +24,7 @@ export interface ActiveSong {
 }
 
 export function noActiveSong(): ActiveSong {
-  return { certificate: null, right: null, recovery: null, toldOfFailure: null };
+  return { early: null, certificate: null, right: null, recovery: null, toldOfFailure: null };
 }
 
 export function certifies(

@@ -1,4 +1,5 @@
-import { appendFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { appendFileSync, copyFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
@@ -8,6 +9,7 @@ import type { ActiveSong } from './active-song.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart } from './playback-start.ts';
 import { createPlaybackStart } from './playback-start.ts';
+import { createSongServer } from './serve-song.ts';
 import { createShowAutomation } from './show-automation.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
 
@@ -75,6 +77,38 @@ test.each<[string, before: () => void, during: () => void, answer: string]>([
     music: [],
     inTransition: false,
   });
+});
+
+test.each<[string, change: () => void, status: number]>([
+  ['the one that was checked', () => {}, 200],
+  [
+    'replaced before the check',
+    () => {
+      copyFileSync(trial.file, `${trial.file}.new`);
+      renameSync(`${trial.file}.new`, trial.file);
+    },
+    404,
+  ],
+])('the singer display loads a song before it starts as long as its file is %s', async (_, change, status) => {
+  const { running, services } = trial;
+  const parts = createPlaybackParts(running, services.underWay, (path, signal) => {
+    change();
+    return fingerprintMedia(path, signal);
+  });
+  const serve = createSongServer(running, services, parts);
+  const load = async () => {
+    const { status, body } = await serve({ path: 'g1', headers: {}, signal: new AbortController().signal });
+    if (body && !(body instanceof Uint8Array)) await text(body);
+    return status;
+  };
+  const early = Promise.withResolvers<number>();
+  services.bumperMusic.karaokeStarting = async () => early.resolve(await load());
+  const { play } = createPlaybackStart(running, services, parts);
+  const command = { type: 'start', generationId: 'g1' } as const;
+  const wish = { command, recovery: null, transportCurrent: null, automaticCurrent: null };
+  expect(await play(wish)).toEqual({ ok: true });
+  expect(await early.promise).toBe(status);
+  expect(await load()).toBe(200);
 });
 
 test('a file that changes after it was read, while the music ends', async () => {

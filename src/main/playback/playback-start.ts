@@ -18,6 +18,7 @@ import { failureAnswer, refused } from '../show/failure-answer.ts';
 import { type Selection, selectionOf } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { certifies } from './active-song.ts';
+import { createEarlyLoading } from './early-loading.ts';
 import type { Fence } from './fences.ts';
 import { CANCELLED } from './host-transport.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
@@ -70,6 +71,8 @@ export function createPlaybackStart(
   services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'songSources' | 'underWay'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
+  const earlyLoading = createEarlyLoading(running, song);
+
   /** All that must not move between the wish and the first sound. */
   const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
     const isTransportCurrent = transportCurrent ?? transport.capture();
@@ -106,6 +109,7 @@ export function createPlaybackStart(
     if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
     const isResuming = command.type === 'resume';
     let identity: MediaIdentity | null;
+    if (command.type !== 'resume') await fence.wait(earlyLoading.begin(command.generationId, media.path, fence.signal));
     try {
       identity = await identityOf(media, isResuming, fence);
     } catch (error) {
@@ -115,6 +119,7 @@ export function createPlaybackStart(
     if (!identity) {
       return refused('The song file has changed since import. Relink the original file before playing.');
     }
+    earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))
       return refused(CHANGED);
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
@@ -225,6 +230,7 @@ export function createPlaybackStart(
       const answer = failureAnswer(error, COULD_NOT_START, running.reportFault);
       return error instanceof StillComing ? { ...answer, preparing: true } : answer;
     } finally {
+      earlyLoading.end();
       endTransition();
       if (hadFullQueue && !running.state.playback) running.publishDisplay();
       bumperMusic.publish();

@@ -9,6 +9,7 @@ import { activeRequest } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { warnHost } from '../windows/host-warning.ts';
 import { certifies, type PlaybackCertificate } from './active-song.ts';
+import type { EarlySong } from './early-loading.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 
@@ -65,7 +66,15 @@ export function createSongServer(
     );
   };
 
+  /** The player only loads it. Once the file is checked, it is asked for as the active song. */
+  const serveEarly = async (early: EarlySong, range: string | null) => {
+    const file = await openVerifiedMediaFile(early.path, early.identity).catch(() => null);
+    return file ? rangedAnswer(file, early.identity.size, 'video/mp4', range) : emptyAnswer(404);
+  };
+
   return async ({ path, headers }) => {
+    const { early } = song;
+    if (early && path === encodeURIComponent(early.generation)) return serveEarly(early, headers.range ?? null);
     const { playback, versions } = running.state;
     const request = activeRequest(running.state);
     if (running.shuttingDown || !playback || !request) return emptyAnswer(404);

@@ -28,14 +28,10 @@ function applyDisplayState(state: DisplayState): void {
   shortcutBindings = state.shortcuts;
   bumper.setVolume(state.bumperVolume);
   applause.setVolume(state.applauseVolume);
-  try {
-    screen.apply(state);
-  } catch (error) {
-    // The song goes on without what stands over it.
-    reportError(error);
-  }
+  // The song doesn't wait for what stands over it.
   player.applyPlayback(state.playback, state.adjustment);
   if (state.playback) keepAwake(state.playback.outputId);
+  screen.apply(state);
 }
 
 function handleDeviceChange(): void {
@@ -65,6 +61,7 @@ qmrDisplay.onPhoto(screen.showPhoto);
 qmrDisplay.onPicture(async (request) => qmrDisplay.pictureResult(await picturePage(request)));
 qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
+qmrDisplay.onEarlySong(player.loadEarly);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
 hearRoomSilence((isSilent) => {
   player.silence(isSilent);

@@ -140,6 +140,24 @@ test('only the newest wish counts, however fast they come', async () => {
   expect(await reports('error')).toEqual([]);
 });
 
+test('a song that is loaded early is neither seen nor heard before it starts, and then plays from its beginning', async () => {
+  const beginnings: string[] = [];
+  display.page.on('request', (request) => {
+    if (request.headers().range === 'bytes=0-') beginnings.push(request.url());
+  });
+  await display.loadEarly('qmr-media://play/a');
+  await expect.poll(() => beginnings, patiently).toHaveLength(1);
+  await display.show(displayState({}));
+  expect(await videos()).toEqual([]);
+  expect(await sound.loudness('room')).toBe(0);
+
+  await play({});
+  await display.loadEarly(null);
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  expect(beginnings).toHaveLength(1);
+  expect((await reports('timeline'))[0]).toMatchObject({ generation: 'one', position: 0 });
+});
+
 test('a song that the host window silences goes on when the main process refuses to stop it', async () => {
   await play({});
   await display.silence(true);

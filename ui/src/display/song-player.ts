@@ -25,6 +25,8 @@ const SMALLEST_SEEK_SECONDS = 0.001;
 /** Plays the song that the main process names and tells it what really happens. */
 export interface SongPlayer {
   applyPlayback(playback: DisplayPlayback | null, adjustment: TempoCommand | null): void;
+  /** Loads a song that may start next, unseen and unheard; null: it won't, or has started. */
+  loadEarly(src: string | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
   /** The host pressed Pause or Stop, of which the next state tells; false: there will be none, it was refused. */
@@ -38,6 +40,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   let playback: DisplayPlayback | null = null;
   /** Another one for each performance, and after a failure. */
   let video: HTMLVideoElement | null = null;
+  /** Of a song that may start next. */
+  let early: { readonly src: string; readonly element: HTMLVideoElement } | null = null;
   let videoFailed = false;
   /** Of the last tempo that this video was given; 0: none. */
   let tempoRevision = 0;
@@ -84,9 +88,22 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     report({ type: 'output-error', generation, revision: outputErrorRevision, position: video.currentTime, message });
   };
 
+  const loadEarly = (src: string | null) => {
+    if (early) releaseVideo(early.element);
+    early = src === null ? null : { src, element: createSongVideo({ src, position: 0, volume: 0 }) };
+  };
+
+  /** The one that was loaded early, if it is of this song and could be loaded. */
+  const videoOf = (next: DisplayPlayback) => {
+    if (early?.src !== next.src || early.element.error) return createSongVideo(next);
+    const { element } = early;
+    early = null;
+    return element;
+  };
+
   const replaceVideo = (next: DisplayPlayback) => {
     if (video) releaseVideo(video);
-    const element = createSongVideo(next);
+    const element = videoOf(next);
     video = element;
     videoFailed = false;
     tempoRevision = 0;
@@ -111,6 +128,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       lastCheckpointAt = now;
       reportPosition('checkpoint');
     });
+    reportVideoTimeline(true);
     return element;
   };
 
@@ -177,6 +195,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       recoveryArmed = false;
       void start(element, next);
     },
+
+    loadEarly,
 
     async handleDisplaySeek({ id, generation, position }) {
       const element = video;

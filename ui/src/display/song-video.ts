@@ -7,7 +7,11 @@ const SHORTEST_REST_SECONDS = 0.05;
 const LONGEST_SEEK_MS = 4500;
 
 /** Begins where the song was left, and doesn't sound before its output is chosen. */
-export function createSongVideo({ src, position, volume }: DisplayPlayback): HTMLVideoElement {
+export function createSongVideo({
+  src,
+  position,
+  volume,
+}: Pick<DisplayPlayback, 'src' | 'position' | 'volume'>): HTMLVideoElement {
   const video = document.createElement('video');
   video.muted = true;
   video.volume = volume;

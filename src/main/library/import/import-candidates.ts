@@ -1,6 +1,7 @@
 import type { Dir } from 'node:fs';
 import { lstat, opendir, realpath } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
+import { isMacNote } from '../mac-note.ts';
 import { ImportCancelled } from './hash-import-file.ts';
 
 export interface ImportCandidate {
@@ -89,7 +90,7 @@ async function* filesBelow(
         if (!entry.isFile()) continue;
         const name = nameBelow(root, entryPath);
         const convert = convertible.includes(extensionOf(entryPath));
-        if (convert || extensionOf(entryPath) === '.mp4') {
+        if ((convert || extensionOf(entryPath) === '.mp4') && !isMacNote(entry.name)) {
           yield { path: entryPath, name, kind: 'file', convert, error: false, importDirectory };
         } else report('unsupported', name);
       }

@@ -58,6 +58,7 @@ test('a folder with all that lies below it comes into the library and is there a
   copyFileSync(inFolder('Songs', 'Ann - One.mp4'), inFolder('Songs', 'deep', 'Ann - One again.mp4'));
   writeFileSync(inFolder('Songs', 'Empty.mp4'), '');
   writeFileSync(inFolder('Songs', 'notes.txt'), 'text');
+  writeFileSync(inFolder('Songs', '._Ann - One.mp4'), 'what a Mac notes of it');
   symlinkSync(inFolder('Songs'), inFolder('Songs', 'deep', 'loop'));
 
   const job = importJob();
@@ -72,7 +73,7 @@ test('a folder with all that lies below it comes into the library and is there a
     duplicates: 1,
     failed: 1,
     directoriesScanned: 3,
-    skippedUnsupported: 1,
+    skippedUnsupported: 2,
     current: null,
   });
   expect(resultsOf(job)).toMatchObject({

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from 'yauzl';
 import { Refusal } from '../../../shared/refusal.ts';
+import { isMacNote } from '../mac-note.ts';
 import { writeAsset } from './copy-asset.ts';
 import { AUDIO_LIMIT, CDG_LIMIT, type LyricPair } from './find-pair.ts';
 
@@ -64,6 +65,7 @@ async function findPair(zip: ZipFile, signal: AbortSignal) {
     if (count > MAX_ENTRIES || signal.aborted) throw new Refusal('ZIP has too many entries or import was cancelled.');
     const name = nameOf(entry);
     if (isUnsafe(name, entry)) throw new Refusal('ZIP contains an unsafe path or symbolic link.');
+    if (isMacNote(name)) continue;
     if (/\.mp3$/i.test(name)) audio.push({ name, entry });
     if (/\.cdg$/i.test(name)) lyrics.push({ name, entry });
   }

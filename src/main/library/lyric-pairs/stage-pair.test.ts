@@ -95,8 +95,10 @@ const mp3 = (name = 'Songs/Ann - One.MP3', claims: ZippedFile['claims'] = {}) =>
 const cdg = (name = 'songs/ann - one.cdg', claims: ZippedFile['claims'] = {}) => ({ name, content: CDG, claims });
 
 test('a ZIP gives its one pair, and the name that tells the song', async () => {
-  const notes = Array.from({ length: 998 }, (_, index) => ({ name: `notes/${index}`, content: MP3 }));
-  writeFileSync(join(folder, 'disc.zip'), zipOf([...notes, mp3('Zoë/Ann - Één.MP3'), cdg('zoë/ann - één.cdg')]));
+  const notes = Array.from({ length: 996 }, (_, index) => ({ name: `notes/${index}`, content: MP3 }));
+  const ofMac = [mp3('__MACOSX/Zoë/._Ann - Één.MP3'), cdg('__MACOSX/zoë/._ann - één.cdg')];
+  const pair = [mp3('Zoë/Ann - Één.MP3'), cdg('zoë/ann - één.cdg')];
+  writeFileSync(join(folder, 'disc.zip'), zipOf([...notes, ...ofMac, ...pair]));
   expect(await stage('disc.zip')).toMatchObject({ metadataPath: join(folder, 'Zoë/Ann - Één.MP3') });
   expect(readFileSync(join(staging, 'lyrics.cdg'))).toEqual(CDG);
   expect(readFileSync(join(staging, 'audio.mp3'))).toEqual(MP3);

@@ -183,6 +183,11 @@ export class Store {
     return changeMedia(this.#db, expected, { path, fingerprint: expected.fingerprint });
   }
 
+  /** The same content, found again in other places. */
+  moveMedia(media: readonly MediaRecord[]): void {
+    this.#transaction(() => putMedia(this.#db, media));
+  }
+
   /** False when the row is no longer as expected, or belongs to an imported song. */
   detachCachedMedia(expected: MediaRow): boolean {
     this.assertAuthority();

@@ -19,7 +19,8 @@ test('songs wait for each other, so that saving takes a tenth of the time', asyn
   while (performance.now() - start < 2500) {
     const name = `song ${names.length}`;
     names.push(name);
-    await gathered.add({ name, path: `/nowhere/${name}`, fingerprint: name, importDirectory: null, madeFrom: null });
+    const file = { name, path: `/nowhere/${name}`, fingerprint: name };
+    await gathered.add({ ...file, lostPath: null, importDirectory: null, madeFrom: null });
   }
   await gathered.saveAll();
   expect(saves.flat()).toEqual(names);

@@ -1,12 +1,14 @@
 import { dayAddedAt } from '../added-day.ts';
 import { readImportedVideoReleaseDate } from './release-date.ts';
 
-/** A file whose content is new to the library. */
+/** A file whose content is new to the library, or that of a song which has lost its file. */
 export interface HashedSong {
   /** For the host. */
   readonly name: string;
   readonly path: string;
   readonly fingerprint: string;
+  /** As `ImportLibrary.lostPath` gave it. */
+  readonly lostPath: string | null;
   readonly importDirectory: string | null;
   /** For a video that was made from other files of the host. */
   readonly madeFrom: {
@@ -94,6 +96,8 @@ export class GatheredSongs {
 }
 
 async function readDates(song: HashedSong, signal: AbortSignal): Promise<DatedSong> {
+  // A known song keeps its own.
+  if (song.lostPath !== null) return { ...song, releaseDate: null, addedDate: null };
   const [releaseDate, addedDate] = await Promise.all([
     readImportedVideoReleaseDate(song.path, signal),
     dayAddedAt(song.path),

@@ -21,6 +21,11 @@ export interface ImportCommitOutcome {
   readonly needsReview: boolean;
 }
 
+export interface CommittedSong extends ImportCommitOutcome {
+  /** A song plays this file from now on: a new one, or a known one that had lost its own. */
+  readonly isPlayed: boolean;
+}
+
 /** Makes a pair of lyrics and audio into a video and brings that into the library. */
 export interface ImportConversion {
   /** Without their dots. */
@@ -41,8 +46,10 @@ export interface ConvertibleFile {
 export interface ImportLibrary {
   /** Whether the library has a song with this content. */
   isKnown(fingerprint: string): boolean;
+  /** Where the known song with this content had its file, which is gone; null in all other cases. */
+  lostPath(fingerprint: string): Promise<string | null>;
   /** Brings songs into the library together; gives an outcome for each. */
-  commit(songs: readonly DatedSong[], parsing: MetadataParsing): readonly ImportCommitOutcome[];
+  commit(songs: readonly DatedSong[], parsing: MetadataParsing): readonly CommittedSong[];
   reportFault(error: unknown): void;
 }
 
@@ -180,9 +187,10 @@ export class ImportBatch {
 
   async #importVideo({ path, name, importDirectory }: ImportCandidate): Promise<void> {
     const fingerprint = await this.#hash(path, name);
-    if (this.#ports.isKnown(fingerprint)) {
+    const lostPath = await this.#ports.lostPath(fingerprint);
+    if (lostPath === null && this.#ports.isKnown(fingerprint)) {
       this.#addOutcome(name, { outcome: 'duplicate', needsReview: false });
-    } else await this.#songs.add({ name, path, fingerprint, importDirectory, madeFrom: null });
+    } else await this.#songs.add({ name, path, fingerprint, lostPath, importDirectory, madeFrom: null });
   }
 
   /** A file that changes meanwhile gets two more chances: a sync client may just be finishing. */

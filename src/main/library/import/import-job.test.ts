@@ -1,4 +1,14 @@
-import { appendFileSync, copyFileSync, existsSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  renameSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ImportJobProgress, ImportResultRow } from '../../../bridges/library.ts';
@@ -92,6 +102,30 @@ test('a folder with all that lies below it comes into the library and is there a
   const ofFolder = imported.playlists.find(({ name }) => name === 'Songs');
   expect(imported.items.filter(({ playlistId }) => playlistId === ofFolder?.id)).toHaveLength(3);
   expect(trial.faults).toEqual([]);
+});
+
+test('a folder that was moved gives known songs their new places, and nothing else changes', async () => {
+  mkdirSync(inFolder('Songs'));
+  for (const name of ['Ann - One', 'Bob - Two']) writeFileSync(inFolder('Songs', `${name}.mp4`), name);
+  const job = importJob();
+  const importFolder = async (name: string) => {
+    job.start('folder', [inFolder(name)], SETTINGS);
+    await job.wait();
+    return job.snapshot();
+  };
+  const pathsNow = () => trial.state.versions.map(({ id }) => trial.running.store.media(id)?.path).toSorted();
+  await importFolder('Songs');
+  const before = trial.state;
+
+  renameSync(inFolder('Songs'), inFolder('Moved'));
+  expect(await importFolder('Moved')).toMatchObject({ imported: 0, duplicates: 2 });
+  const moved = ['Ann - One.mp4', 'Bob - Two.mp4'].map((name) => inFolder('Moved', name));
+  expect(pathsNow()).toEqual(moved);
+  // A copy takes no song away from its file.
+  cpSync(inFolder('Moved'), inFolder('Copies'), { recursive: true });
+  expect(await importFolder('Copies')).toMatchObject({ imported: 0, duplicates: 2 });
+  expect(pathsNow()).toEqual(moved);
+  expect(trial.state).toBe(before);
 });
 
 test('cancelling in the middle of a very large file keeps the songs before it', async () => {

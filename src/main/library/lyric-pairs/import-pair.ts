@@ -99,9 +99,11 @@ export class PairJob {
 
   /** Rendering takes as long as the song; whoever imports a folder again waits for seconds. */
   async #madeEarlier(sources: PairSources): Promise<PairTrack | null> {
-    const track = await this.#parts.tracks.madeFrom(sources);
-    if (!track || this.#parts.library.isKnown(track.fingerprint)) return track;
-    // The host removed the song, but its video is still there.
+    const { tracks, library } = this.#parts;
+    const track = await tracks.madeFrom(sources);
+    if (!track) return null;
+    if (library.isKnown(track.fingerprint) && (await library.lostPath(track.fingerprint)) === null) return track;
+    // The host removed the song, or it has lost its file, but this video is still there.
     const fingerprint = await hashImportFile(track.path, this.#signal, null).catch(() => null);
     return fingerprint === track.fingerprint ? track : null;
   }
@@ -125,6 +127,7 @@ export class PairJob {
       name: basename(selected),
       path,
       fingerprint,
+      lostPath: await this.#parts.library.lostPath(fingerprint),
       importDirectory,
       madeFrom: { metadataPath: namedAsVideo(metadataPath), sourcePath: selected },
       releaseDate: null,
@@ -134,7 +137,7 @@ export class PairJob {
     // When the saving fails nobody can say whether the library has it.
     this.#keepsTrack = true;
     const [result] = this.#parts.library.commit([song], settings);
-    this.#keepsTrack = result?.outcome === 'imported';
+    this.#keepsTrack = result?.isPlayed ?? false;
     if (!result || result.outcome === 'failed') throw new Refusal('The song metadata could not be added.');
     return result.outcome;
   }

@@ -158,6 +158,14 @@ test('a folder of many kinds comes in together, and again only as duplicates', a
   expect(await importFolder()).toMatchObject({ duplicates: 3, imported: 0, failed: 1 });
   vi.unstubAllEnvs();
 
+  // The video of a pair is gone with the old computer: the song plays the one that is made now.
+  const library = join(trial.folder, 'cdg-library');
+  for (const track of readdirSync(library)) rmSync(join(library, track), { recursive: true });
+  imports = new LyricPairImport(trial.running, underWay);
+  expect(await importFolder()).toMatchObject({ duplicates: 3, imported: 0, failed: 1 });
+  const files = trial.state.versions.map(({ id }) => trial.running.store.media(id)?.path ?? '');
+  expect(files.filter((path) => !existsSync(path))).toEqual([]);
+
   rmSync(songs('broken.zip'));
   trial.settings = { ...trial.settings, lyricBackdrop: 'custom', lyricBackdropFile: songs('gone.mp4') };
   await importFolder();

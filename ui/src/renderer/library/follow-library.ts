@@ -54,7 +54,13 @@ export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, 
   );
   follow(
     state,
-    ({ show, settings, mediaRevision }) => [settings.sourceVisibility.local, show?.versions.length, mediaRevision],
+    (current) => [
+      current.settings.sourceVisibility.local,
+      current.show?.versions.length,
+      current.mediaRevision,
+      // It finds files again.
+      isImporting(current),
+    ],
     // In every view: the queue tells of missing files too.
     ([hasFiles, versionCount]) => {
       if (!hasFiles || versionCount === undefined) return;

@@ -10,6 +10,9 @@ import { failedPage } from './failed-page.ts';
 import type { SnapshotWish } from './search-snapshot.ts';
 import type { SnapshotOrder } from './snapshot-worker.ts';
 
+/** A large catalog takes hundreds of MB, which a host who only saw the latest tracks has back soon. */
+const IDLE_MS = 10 * 60_000;
+
 /**
  * The copy of the Karaoke Nerds catalog that another program keeps on this computer. It is read and searched in a thread:
  * the largest one takes seconds. Only one thread holds it, so the questions take turns.
@@ -18,7 +21,7 @@ export class LocalCatalog {
   readonly #path: string;
   readonly #thread = new ReadyThread<SnapshotOrder, CatalogPage>(
     new URL('./snapshot-worker.ts', import.meta.url),
-    null,
+    IDLE_MS,
   );
   readonly #inTurn = inTurn();
   readonly #closing = new AbortController();

@@ -14,6 +14,8 @@ const MOST_SEARCHES = 40;
 const LIFETIME_MS = 10 * 60_000;
 /** For all pages that one answer needs. */
 const DEADLINE_MS = 7_500;
+/** For the first page when the host has such songs himself: the others come when the phone asks again. */
+const PATIENCE_MS = 2_500;
 const MOST_PAGES = 20;
 
 /** A search as far as its guest has read it. */
@@ -91,13 +93,15 @@ export class PagedSearches {
     if (lastPage?.offset === offset && lastPage.limit === limit) return lastPage.page;
     if (nextOffset !== offset) throw guestDenied();
 
+    const isShort = offset === 0 && search.buffered.length > 0;
+    const patience = isShort ? AbortSignal.any([deadline, AbortSignal.timeout(PATIENCE_MS)]) : deadline;
     try {
       // One row more than asked for tells that there is another page.
       for (let pages = 0; search.buffered.length <= limit && search.cursor !== null; pages += 1) {
         if (pages === MOST_PAGES) {
           throw new Refusal('Karaoke Nerds search is still filtering rows. Retry to continue.');
         }
-        const page = await this.#remote.search.karaokeNerdsPage(query, search.cursor ?? null, deadline);
+        const page = await this.#remote.search.karaokeNerdsPage(query, search.cursor ?? null, patience);
         checkNothingChanged();
         search = this.#withPage(search, query, page);
       }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, existsSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureWith } from '../shared/failure.ts';
@@ -43,7 +43,7 @@ export function replaceFileNow(path: string, content: string, beforeReplacing: (
 
 /** What writers that were killed have left in a folder. Call it before this process writes there. */
 export function removeUnfinishedFiles(folder: string): void {
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+  for (const entry of existsSync(folder) ? readdirSync(folder, { withFileTypes: true }) : []) {
     if (entry.isFile() && TEMPORARY.test(entry.name)) removeQuietly(join(folder, entry.name));
   }
 }

@@ -70,7 +70,7 @@ export async function startShow(
 
   parts.deployment = readDeployment(facts.resourcesFolder);
   mkdirSync(profileFolder, { recursive: true });
-  removeUnfinishedFiles(profileFolder);
+  for (const name of ['', 'shared-catalog-cache']) removeUnfinishedFiles(inProfile(name));
   for (const name of ['', 'show-restore-backups', 'show-upgrade-backups']) removeLeftFolders(inProfile(name));
   // Key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
@@ -134,7 +134,7 @@ async function showSplash(
 
 async function openShow(running: Running, parts: RunningParts, services: Services): Promise<void> {
   const inProfile = (name: string) => join(running.profileFolder, name);
-  // Updates, community catalogs.
+  // Updates.
   parts.logo = await openDisplayLogo(running, inProfile('singer-display-logo'));
   if (running.shuttingDown) return;
   const store = await Store.openForHost(inProfile('show.sqlite'));

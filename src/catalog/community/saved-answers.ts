@@ -30,16 +30,17 @@ interface Entry {
 /** The latest answers of the shared catalog, for nights without a line. One profile's are never another's. */
 export class SavedAnswers {
   readonly #file: string;
-  readonly #scope: string;
+  readonly #owner: string;
   /** By their questions, the oldest first. */
   readonly #entries = new Map<string, Entry>();
   #onDisk: ReadonlySet<Entry> = new Set();
   #loading: Promise<void> | null = null;
   readonly #inTurn = inTurn();
 
-  constructor(file: string, scope: string) {
+  /** `owner`: another text for each profile. */
+  constructor(file: string, owner: string) {
     this.#file = file;
-    this.#scope = scope;
+    this.#owner = owner;
   }
 
   async get(kind: AnswerKind, key: string): Promise<SavedAnswer | null> {
@@ -81,7 +82,7 @@ export class SavedAnswers {
 
   async #read(): Promise<void> {
     const stored: unknown = JSON.parse((await readUnchangedFile(this.#file, MOST_BYTES)).toString());
-    if (!isRecord(stored) || stored.format !== FORMAT || stored.scope !== this.#scope) return;
+    if (!isRecord(stored) || stored.format !== FORMAT || stored.scope !== this.#owner) return;
     const now = Date.now();
     for (const entry of Array.isArray(stored.entries) ? stored.entries : []) {
       if (!isRecord(entry)) continue;
@@ -99,7 +100,7 @@ export class SavedAnswers {
       const texts = entries.map(({ text }) => text).join();
       try {
         await mkdir(dirname(this.#file), { recursive: true });
-        await replaceFile(this.#file, `{"format":${FORMAT},"scope":"${this.#scope}","entries":[${texts}]}`);
+        await replaceFile(this.#file, `{"format":${FORMAT},"scope":"${this.#owner}","entries":[${texts}]}`);
       } catch {
         return false;
       }

@@ -15,7 +15,7 @@ interface Connection {
   readonly profile: string;
   readonly client: SharedClient;
   /** Begins the cursors of its pages: another profile's lead nowhere. */
-  readonly scope: string;
+  readonly mark: string;
 }
 
 /**
@@ -48,7 +48,7 @@ export class SharedCatalog {
     }
     const connection = await this.#connect(access);
     if (typeof connection === 'string') return failedPage(connection);
-    const beginning = `${connection.scope}_`;
+    const beginning = `${connection.mark}_`;
     if (cursor !== null && !cursor.startsWith(beginning)) return failedPage('invalid-request');
     const answer = await connection.client.search(
       {
@@ -91,7 +91,7 @@ export class SharedCatalog {
     if (this.#connection?.profile !== name) {
       // A slow read brings what no longer holds.
       if (read < this.#connectedBy) return 'unavailable';
-      this.#connection = { profile: name, client: this.#clientOf(profile, ''), scope: randomUUID() };
+      this.#connection = { profile: name, client: this.#clientOf(profile, ''), mark: randomUUID() };
     }
     this.#connectedBy = Math.max(this.#connectedBy, read);
     return this.#connection;

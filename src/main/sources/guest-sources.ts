@@ -13,7 +13,7 @@ export function createGuestSources(running: Running, services: Uses<'communityCa
   return {
     sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source]),
     generation: (source) =>
-      source === 'karaokenerds' ? services.communityCatalog.scope : String(running.sourceVisibilityRevision),
+      source === 'karaokenerds' ? services.communityCatalog.basis : String(running.sourceVisibilityRevision),
     search: async () => [],
     async pageKaraokeNerds(query, cursor) {
       const {

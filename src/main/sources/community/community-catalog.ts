@@ -33,7 +33,7 @@ export class CommunityCatalog {
   }
 
   /** Another text whenever another catalog may answer, or isn't shown any more. */
-  get scope(): string {
+  get basis(): string {
     const { sourceVisibilityRevision, settings } = this.#running;
     return JSON.stringify([sourceVisibilityRevision, settings.sharedCatalogEnabled, this.#profileFile()]);
   }
@@ -47,14 +47,14 @@ export class CommunityCatalog {
   ): Promise<CatalogPage> {
     const { settings } = this.#running;
     if (!settings.sourceVisibility.karaokenerds) return failedPage('ready');
-    const { scope } = this;
+    const { basis } = this;
     const access = settings.sharedCatalogEnabled ? (this.#profileFile() ?? this.#publicAccess()) : null;
     const page = access
       ? await this.#shared.search(access, query, browse, cursor, asker === 'host')
       : await this.#local.search(query, browse, cursor);
-    if (this.#running.shuttingDown || scope !== this.scope) return failedPage('unavailable');
+    if (this.#running.shuttingDown || basis !== this.basis) return failedPage('unavailable');
     const allowed = this.#allowed(page);
-    if (page.source !== 'offline-cache') this.#own.learn(scope, allowed.tracks);
+    if (page.source !== 'offline-cache') this.#own.learn(basis, allowed.tracks);
     return allowed;
   }
 
@@ -83,7 +83,7 @@ export class CommunityCatalog {
   }
 
   readonly localRecordingFor: LocalRecordingLookup = (version, state) =>
-    version.source?.provider === 'youtube' ? this.#own.find(this.scope, version, state) : null;
+    version.source?.provider === 'youtube' ? this.#own.find(this.basis, version, state) : null;
 
   /** Resolves when `localRecordingFor` knows the files of what was found last, or after a moment. */
   ownFilesChecked(): Promise<void> {

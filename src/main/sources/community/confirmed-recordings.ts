@@ -14,13 +14,13 @@ interface Confirmation {
 
 /** Which catalog numbers the latest searches gave to which videos. They hold as long as the same catalog is searched. */
 export class ConfirmedRecordings {
-  #scope = '';
+  #basis = '';
   readonly #byVideo = new Map<string, Confirmation>();
 
   /** A video that comes without a number, or with two, loses the one it had. */
-  remember(scope: string, tracks: readonly CatalogTrack[], nowMs: number): void {
-    if (scope !== this.#scope) this.#byVideo.clear();
-    this.#scope = scope;
+  remember(basis: string, tracks: readonly CatalogTrack[], nowMs: number): void {
+    if (basis !== this.#basis) this.#byVideo.clear();
+    this.#basis = basis;
     const found = new Map<string, Confirmation | null>();
     for (const track of tracks) {
       if (track.youtubeId === null) continue;
@@ -42,8 +42,8 @@ export class ConfirmedRecordings {
     }
   }
 
-  numberOf(scope: string, version: LibraryVersion, nowMs: number): string | null {
-    if (scope !== this.#scope || version.source?.provider !== 'youtube') return null;
+  numberOf(basis: string, version: LibraryVersion, nowMs: number): string | null {
+    if (basis !== this.#basis || version.source?.provider !== 'youtube') return null;
     const known = this.#byVideo.get(version.source.videoId);
     return known && nowMs < known.expiresAt && known.identity === songIdentity(version) ? known.number : null;
   }

@@ -41,9 +41,9 @@ export class OwnRecordings {
   }
 
   /** Learns the numbers of what was found, and begins to look at the files that may be the same recordings. */
-  learn(scope: string, tracks: readonly CatalogTrack[]): void {
+  learn(basis: string, tracks: readonly CatalogTrack[]): void {
     const { state, settings } = this.#running;
-    this.#confirmed.remember(scope, tracks, Date.now());
+    this.#confirmed.remember(basis, tracks, Date.now());
     if (!settings.sourceVisibility.local) return;
     const numbered = new Set(tracks.filter(({ catalogNumber }) => catalogNumber).map(songIdentity));
     const media = [...numbered].flatMap((identity) => this.#videosOf(state, identity)).map(({ media }) => media);
@@ -57,9 +57,9 @@ export class OwnRecordings {
   }
 
   /** Null also when it isn't clear, or when the video itself is here. */
-  find(scope: string, remote: LibraryVersion, state: ShowState): string | null {
+  find(basis: string, remote: LibraryVersion, state: ShowState): string | null {
     const { sourceVisibility } = this.#running.settings;
-    const number = this.#confirmed.numberOf(scope, remote, Date.now());
+    const number = this.#confirmed.numberOf(basis, remote, Date.now());
     const isSought =
       sourceVisibility.local && sourceVisibility.karaokenerds && sourceIsVisible(remote, sourceVisibility);
     if (number === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;

@@ -38,6 +38,7 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
   const board = createSingerQueueBoard(element('.queue', HTMLElement), true);
   const updateRoomQr = createRoomQrBox(element('.room', HTMLElement), element('.room img', HTMLImageElement));
 
+  let fitted = '';
   addEventListener('resize', names.fit);
   document.fonts.addEventListener('loadingdone', names.fit);
 
@@ -53,7 +54,11 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
       updateRoomQr(state.roomQrUrl ?? null, state.roomQrTheme ?? 'night');
       names.write({ playback, next });
       footer.hidden = !playback && next.length === 0;
-      names.fit();
+      // Most states change nothing of it, and a click shouldn't wait for the measuring.
+      const { singer, title } = playback ?? {};
+      const measured = JSON.stringify([singer, title, next, state.roomQrUrl, state.fontFamily]);
+      if (measured !== fitted) names.fit();
+      fitted = measured;
       branding.update(chosen ?? {}, logo);
     },
     turnPage: board.turnPage,

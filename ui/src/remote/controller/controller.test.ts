@@ -89,6 +89,12 @@ test.each(PRESSES)('in a full room one press is enough: %j', async (press) => {
   expect({ notice, pressed }).toMatchObject({ notice: 'Updated.', pressed: [press] });
 });
 
+test('another next singer is shown, also while the show itself stays the same', async () => {
+  show = { ...SHOW, upcoming: [item('after'), item('next')] };
+  await controller.poll();
+  expect(seen).toEqual(show);
+});
+
 test('in a room that never rests the host hears of it', async () => {
   happens = () => change({});
   await controller.press({ action: 'skip' });

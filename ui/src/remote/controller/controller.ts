@@ -115,7 +115,7 @@ export class Controller {
       if (!isNewest()) return;
       if (clearsNotice || this.#isLost) this.#screen.say('', 'plain');
       this.#isLost = false;
-      if (isSameShow(view, this.#view)) return;
+      if (isSameView(view, this.#view)) return;
       this.#view = view;
       this.#screen.show(view, this.#isBusy);
     } catch (error) {
@@ -151,6 +151,7 @@ function noticeOf(end: unknown): readonly [notice: string, tone: Tone] {
   return RESULTS[String(end)] ?? NOT_APPLIED;
 }
 
-function isSameShow(one: ControllerShowView, other: ControllerShowView | null): boolean {
-  return one.revision === other?.revision && one.showId === other.showId && one.epoch === other.epoch;
+/** Who comes next can change without the show: a file is gone, or a singer is back. */
+function isSameView(one: ControllerShowView, other: ControllerShowView | null): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
 }

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { collections } from '../../../bridges/collections.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
 import { newSecret } from '../secrets.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
@@ -83,6 +84,24 @@ test('a song that the host has blacklisted can’t be missed', () => {
   const command = { commandId: newSecret(), title: 'Fog', artist: 'mara voss' };
   expect(room.submitMissing(ana.session, command)).toMatchObject({ ok: false, message: 'Song is not available' });
   expect(running.store.missingSongRequests()).toEqual([]);
+});
+
+test('who floods the host with suggestions is refused, and the host gets the list once a second', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const suggest = (phone: Phone) =>
+    room.submitMissing(phone.session, { commandId: newSecret(), title: 'Fog', artist: 'Mara Voss' });
+  const lists = () => trial.told.filter(({ channel }) => channel === collections.onMissingSongReviews.channel);
+  for (let times = 0; times < 120; times += 1) suggest(ana);
+  expect(() => suggest(ana)).toThrow('Guest access denied.');
+  expect(lists()).toHaveLength(1);
+  vi.advanceTimersByTime(1_000);
+  expect(lists()).toHaveLength(2);
+  expect(lists().at(-1)?.values[0]).toHaveLength(120);
+  const ben = new Phone(trial).join(room, room.createInvitation(60_000), 'Ben');
+  expect(suggest(ben).ok).toBe(true);
+  vi.advanceTimersByTime(60_000);
+  expect(suggest(ana).ok).toBe(true);
 });
 
 test('applause counts for who may still clap, and what broke can be tried again', async () => {

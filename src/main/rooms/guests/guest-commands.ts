@@ -11,6 +11,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { AudienceOutput } from '../../audience/audience-output.ts';
 import type { AudienceRequest } from '../../audience/audience-requests.ts';
 import type { GivenCommand } from '../../show/apply-commands.ts';
+import { RequestRates } from '../https/request-rates.ts';
 import { digestOf } from '../secrets.ts';
 import { type AuthenticatedGuest, type GuestAccess, guestDenied } from './guest-access.ts';
 import {
@@ -35,6 +36,8 @@ export interface GuestCommandPorts {
   readonly missingSongAdded: () => void;
 }
 
+/** Of one guest: each may change the show, which all windows then hear of. No phone of ours comes near. */
+const COMMANDS_PER_MINUTE = 120;
 const CATALOG: CommandActor = { role: 'host', id: 'remote-catalog' };
 
 /** What guests do to the show. Each command works once: whoever repeats it gets the first answer. */
@@ -42,6 +45,7 @@ export class GuestCommands {
   readonly #show: GuestShow;
   readonly #receipts: GuestReceipts;
   readonly #ports: GuestCommandPorts;
+  readonly #rates = new RequestRates(COMMANDS_PER_MINUTE);
 
   constructor(show: GuestShow, receipts: GuestReceipts, ports: GuestCommandPorts) {
     this.#show = show;
@@ -57,7 +61,7 @@ export class GuestCommands {
   }
 
   submit(session: unknown, given: unknown, scope: string): GuestOutcome {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const { versionId, ...command } = readRequest(given);
     return this.#once(guest, command.commandId, [...seenBy(command), versionId], () =>
       this.#request(guest, command, versionId),
@@ -65,7 +69,7 @@ export class GuestCommands {
   }
 
   withdraw(session: unknown, given: unknown, scope: string): GuestOutcome {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const { requestId, ...command } = readWithdrawal(given);
     return this.#once(guest, command.commandId, ['withdraw', ...seenBy(command), requestId], () =>
       this.#show.apply([asSinger(guest, command, { type: 'withdrawRequest', requestId })], null),
@@ -74,7 +78,7 @@ export class GuestCommands {
 
   /** For 0 minutes: the guest is back. */
   setAvailability(session: unknown, given: unknown, scope: string): GuestOutcome {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const { minutes, ...command } = readAvailability(given);
     const { singerId } = guest;
     return this.#once(guest, command.commandId, ['availability', ...seenBy(command), minutes], () =>
@@ -84,7 +88,7 @@ export class GuestCommands {
 
   /** Tells the host of a song that the library lacks. */
   submitMissing(session: unknown, given: unknown, scope: string): GuestOutcome {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const { commandId, title, artist } = readMissingSong(given);
     const outcome = this.#once(guest, commandId, ['missing-song', title, artist], () => {
       const state = this.#show.read();
@@ -102,7 +106,7 @@ export class GuestCommands {
   }
 
   async applaud(session: unknown, given: unknown, scope: string): Promise<GuestOutcome> {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const command = readApplause(given);
     const { requestApplause } = this.#ports.audience;
     const request = this.#audienceRequest('remote', session, scope, guest, command);
@@ -110,13 +114,20 @@ export class GuestCommands {
   }
 
   async submitPhoto(session: unknown, given: unknown, scope: string): Promise<GuestOutcome> {
-    const guest = this.#ports.access.authenticate(session, scope);
+    const guest = this.#commander(session, scope);
     const { dataUrl, ...command } = readPhoto(given);
     const { requestPhoto } = this.#ports.audience;
     const request = this.#audienceRequest('remote-photo', session, scope, guest, command);
     return this.#onceInRoom(guest, command.commandId, ['photo', ...seenBy(command), digestOf(dataUrl)], () =>
       requestPhoto(request, dataUrl),
     );
+  }
+
+  /** Who gives a command, and hasn't given too many. */
+  #commander(session: unknown, scope: string): AuthenticatedGuest {
+    const guest = this.#ports.access.authenticate(session, scope);
+    if (!this.#rates.allows(guest.id, performance.now())) throw guestDenied();
+    return guest;
   }
 
   #request(guest: AuthenticatedGuest, command: GuestCommand, versionId: string): GuestChange<GuestOutcome> {

@@ -12,6 +12,7 @@ import { GuestReceipts } from './guest-receipts.ts';
 import { GuestRegister } from './guest-register.ts';
 import { GuestShow } from './guest-show.ts';
 import { GuestSnapshots } from './guest-snapshots.ts';
+import { onceASecond } from './once-a-second.ts';
 import { RemoteCatalog } from './remote-catalog.ts';
 
 /**
@@ -50,13 +51,14 @@ export function createRemoteQueue(
       songs,
       localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
       audience: services.audienceOutput,
-      missingSongAdded() {
+      // The whole list goes to the host each time.
+      missingSongAdded: onceASecond(() => {
         try {
           tellOfMissingSongs(running);
         } catch (error) {
           running.reportFault(error);
         }
-      },
+      }),
     }),
     catalog,
     snapshots: new GuestSnapshots({

@@ -1,7 +1,7 @@
 const WINDOW_MS = 60_000;
 const MOST_ADDRESSES = 2048;
 
-/** Counts the requests of each address, in windows that begin with its first request and last a minute. */
+/** Counts the requests of each address, or of each guest, in windows that begin with its first request and last a minute. */
 export class RequestRates {
   readonly #most: number;
   /** The oldest comes first. */

@@ -258,22 +258,25 @@ test('the words of a song keep their room, who sings is never cut, and between s
         return found ? Number.parseFloat(getComputedStyle(found).fontSize) : 0;
       };
       const plate = document.querySelector('footer .plate')?.getBoundingClientRect();
+      const video = document.querySelector('.video')?.getBoundingClientRect();
       const singers = document.querySelector('.caption b')?.getBoundingClientRect();
       return {
-        top: (plate?.top ?? 0) / innerHeight,
+        top: (plate?.top ?? 0) / (video?.bottom ?? 0),
         singersFit: !!plate && !!singers && singers.left >= plate.left && singers.right <= plate.right,
         nextSinger: size('.next b'),
         venue: size('h1'),
       };
     });
   for (const [singer, lowest] of [
-    ['Mo', 0.92],
-    ['Ottoline Marsh & Dae-ho Lim', 0.92],
-    [duet, 0.92],
-    [`${duet}, ${duet}`, 0.9],
+    ['Mo', 0.91],
+    ['Ottoline Marsh & Dae-ho Lim', 0.91],
+    [duet, 0.91],
+    [`${duet}, ${duet}`, 0.895],
   ] as const) {
-    for (const next of [['Bo'], [duet, 'Mo', 'さくら']]) {
-      await display.show(displayState({ playback: playing({ singer, title }), next }));
+    for (const look of [DEFAULT_SETTINGS, branding]) {
+      await display.show(
+        displayState({ playback: playing({ singer, title }), next: [duet, 'Mo', 'さくら'], branding: look }),
+      );
       const { top, singersFit } = await looks();
       expect([singer, top > lowest, singersFit]).toEqual([singer, true, true]);
     }

@@ -29,6 +29,8 @@ export interface NativeWindow {
 }
 
 const LONGEST_CHANGE_MS = 2_000;
+/** On a busy computer a window needs its time, and what plays in it had better be seen. */
+const LONGEST_RETURN_MS = 8_000;
 
 export async function findNativeWindow(devtools: Devtools, targetId: string): Promise<NativeWindow> {
   const session = await devtools.attach(targetId);
@@ -45,11 +47,11 @@ export async function findNativeWindow(devtools: Devtools, targetId: string): Pr
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
     return { bounds: { x: left, y: top, width, height }, state: windowState };
   };
-  const settle = async (done: (placement: Placement) => boolean): Promise<Placement> => {
-    const deadline = performance.now() + LONGEST_CHANGE_MS;
+  const becomes = async (state: WindowState, longestMs: number): Promise<Placement> => {
+    const deadline = performance.now() + longestMs;
     for (;;) {
       const placement = await read();
-      if (done(placement) || performance.now() > deadline) return placement;
+      if (placement.state === state || performance.now() > deadline) return placement;
       await wait(20);
     }
   };
@@ -57,10 +59,13 @@ export async function findNativeWindow(devtools: Devtools, targetId: string): Pr
     const current = await read();
     if (current.state === state) return current;
     // The browser goes from one special state to another only by way of the normal one.
-    if (state !== 'normal' && current.state !== 'normal') await setState('normal', giveBack);
+    if (state !== 'normal' && current.state !== 'normal') {
+      const between = await setState('normal', giveBack);
+      return between.state === 'normal' ? setState(state, giveBack) : between;
+    }
     const asked = session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
     await Promise.all([asked, giveBack()]);
-    return settle((placement) => placement.state === state);
+    return becomes(state, current.state === 'minimized' ? LONGEST_RETURN_MS : LONGEST_CHANGE_MS);
   };
 
   return {

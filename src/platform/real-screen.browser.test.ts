@@ -6,6 +6,7 @@ import { startTestDesktop } from './desktop.fixture.ts';
 /* What only a window manager and a screen that is looked at can show. */
 
 const children: ChildProcess[] = [];
+let windowManager: ChildProcess;
 const run = (program: string, words: readonly string[], stdio: 'ignore' | 'pipe') => {
   const child = spawn(program, words, { stdio: ['ignore', stdio, 'ignore'] });
   children.push(child);
@@ -19,7 +20,7 @@ beforeAll(async () => {
   const screen = run('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'], 'pipe');
   const [number] = await once(screen.stdout ?? screen, 'data');
   vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
-  run('openbox', [], 'ignore');
+  windowManager = run('openbox', [], 'ignore');
 });
 afterAll(async () => {
   for (const child of children.reverse()) {
@@ -82,6 +83,14 @@ test.runIf(process.platform === 'linux')(
       expect(focused()).toBe('Host');
       await display.setFullscreen(false);
       await vi.waitFor(() => expect(display.bounds()).toEqual(place));
+
+      // On a busy computer it comes up late, and whoever shows it waits.
+      await display.hide();
+      windowManager.kill('SIGSTOP');
+      setTimeout(() => windowManager.kill('SIGCONT'), 3_000);
+      await display.showFullscreen(false);
+      expect(display.fullscreen).toBe(true);
+      await display.setFullscreen(false);
 
       display.closeRequested.subscribe((request) => {
         request.refuse();

@@ -88,7 +88,12 @@ export function createWindowPlacement(
     },
     setState: (state, giveBack) =>
       change(async (window) => {
-        if (awaited && state !== 'minimized') await goWhereAwaited(window, await window.setState('normal', giveBack));
+        if (awaited && state !== 'minimized') {
+          const found = await window.setState('normal', giveBack);
+          // It took too long already. `observe` sends it to its place.
+          if (found.state === 'minimized') return placement;
+          await goWhereAwaited(window, found);
+        }
         return { state: (await window.setState(state, giveBack)).state, bounds: placement.bounds };
       }),
     setBounds: (bounds) =>

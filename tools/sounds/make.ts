@@ -11,20 +11,20 @@ const ROOT = join(import.meta.dirname, '../..');
 
 /** In the same order as the gains. */
 const AUDIENCES: readonly Audience[] = [
-  { people: 110, seconds: 7, seed: 1 },
-  { people: 70, seconds: 5.5, seed: 2 },
-  { people: 150, seconds: 8, seed: 3 },
-  { people: 90, seconds: 6, seed: 4 },
-  { people: 130, seconds: 7.5, seed: 5 },
-  { people: 55, seconds: 5, seed: 6 },
+  { people: 54, seconds: 7, seed: 1 },
+  { people: 44, seconds: 5.5, seed: 2 },
+  { people: 60, seconds: 8, seed: 3 },
+  { people: 48, seconds: 6, seed: 4 },
+  { people: 57, seconds: 7.5, seed: 5 },
+  { people: 40, seconds: 5, seed: 6 },
 ];
 
-/** In LUFS, after the gain: a full room under a song of usual loudness. */
-const APPLAUSE_LOUDNESS = -13;
+/** In LUFS, after the gain: a full room under a song of usual loudness. Compressing takes 0.3 of it. */
+const APPLAUSE_LOUDNESS = -13.7;
 /** Quiet enough to talk. */
 const ZEN_LOUDNESS = -20;
 /** Three recordings may have their loudest moment together, and each is a little louder once it was compressed. */
-const LOUDEST_SAMPLE = 0.62;
+const LOUDEST_SAMPLE = 0.56;
 
 function ffmpeg(sound: Stereo, volume: number, output: readonly string[]): string {
   const samples = new Float32Array(sound.left.length * 2);
@@ -49,11 +49,13 @@ function loudnessOf(sound: Stereo): number {
 
 /** As loud as wanted, with its loudest samples bent down instead of cut off. */
 function atLoudness(sound: Stereo, wanted: number): Stereo {
+  let volume = 1;
   let result = sound;
-  for (let round = 0; round < 3; round += 1) {
-    const volume = 10 ** ((wanted - loudnessOf(result)) / 20);
+  for (let round = 0; round < 6; round += 1) {
+    volume *= 10 ** ((wanted - loudnessOf(result)) / 20);
+    // Always the sound as it was made: bent again and again, single claps would sink into the others.
     const bend = (sample: number) => LOUDEST_SAMPLE * Math.tanh((sample * volume) / LOUDEST_SAMPLE);
-    result = { left: result.left.map(bend), right: result.right.map(bend) };
+    result = { left: sound.left.map(bend), right: sound.right.map(bend) };
   }
   return result;
 }

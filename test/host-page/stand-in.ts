@@ -67,7 +67,8 @@ let keys = DEFAULT_SHORTCUTS;
 /** From here on it is the page's own time. */
 performance.mark('stand-in-ready');
 
-const publish = () => setTimeout(() => push(show.subscribe, state));
+/** Before the answer, as the main process does. */
+const publish = () => queueMicrotask(() => push(show.subscribe, state));
 
 function perform(command: HostCommand | CommandOf<'removeLocalVersions'>): HostActionResult {
   const { revision: expectedRevision, showId, hostEpoch } = state;

@@ -25,6 +25,8 @@ export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 
   readonly current: number;
   /** Stays in view when it gets another place, unless the host has scrolled away from it; null: none. */
   readonly followed?: number | null;
+  /** False: for now it may go out of view. */
+  readonly follows?: boolean;
   /** Draws one `Choice`. */
   readonly row: (index: number, top: number) => ReactNode;
   /** Stays on top and scrolls sideways with the rows. Its height is to be the `scroll-padding-top` of the list. */
@@ -42,6 +44,7 @@ export function LongList(props: LongListProps) {
     rowId,
     current,
     followed = null,
+    follows = true,
     row,
     head,
     onMove,
@@ -52,7 +55,7 @@ export function LongList(props: LongListProps) {
   } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const rows = useRef<RowFocus>(null);
-  useStayInView(scroller, followed === null ? null : places.top(followed));
+  useStayInView(scroller, followed === null ? null : places.top(followed), follows);
   useImperativeHandle(ref, () => ({
     focusRow: (index) => rows.current?.focusRow(index),
     scrollToTop() {
@@ -128,18 +131,18 @@ export const isRow = (target: EventTarget): target is HTMLElement =>
   target instanceof HTMLElement && 'row' in target.dataset;
 
 /** Only the list itself scrolls: the page around it stays where it is. */
-function useStayInView(scroller: RefObject<HTMLElement | null>, top: number | null): void {
+function useStayInView(scroller: RefObject<HTMLElement | null>, top: number | null, follows: boolean): void {
   const before = useRef<number | null>(null);
   useLayoutEffect(() => {
     const last = before.current;
     before.current = top;
     const element = scroller.current;
-    if (!element || top === null) return;
+    if (!element || top === null || top === last || !follows) return;
     const seen = element.scrollTop + element.clientHeight;
     if (last !== null && (last < element.scrollTop || last >= seen)) return;
     const row = element.querySelector<HTMLElement>('[aria-selected=true]');
     const bottom = top + (row?.offsetHeight ?? 0);
     if (top < element.scrollTop) element.scrollTop = top;
     else if (bottom > seen) element.scrollTop = bottom - element.clientHeight;
-  }, [scroller, top]);
+  }, [scroller, top, follows]);
 }

@@ -30,6 +30,7 @@ export function QueueList() {
   const places = useMemo(() => turnPlaces(turns, nameHeights), [turns, nameHeights]);
   const scrolled = useSteadyQueue(turns, places);
   const chosenId = useHostState((current) => current.selectedRequestId);
+  const isMoving = useHostState((current) => current.movedRequestId === chosenId);
   const choose = (selectedRequestId: string) => state.change({ selectedRequestId });
 
   const [menu, setMenu] = useState<OpenMenu | null>(null);
@@ -67,6 +68,7 @@ export function QueueList() {
         items={turns}
         places={places}
         chosenId={chosenId}
+        follows={isMoving}
         onChoose={choose}
         onScroll={scrolled}
         onKeyDown={keyDown}

@@ -2,6 +2,7 @@ import { isQueued, isUpcoming } from '../../../../src/domain/show/request-status
 import { Menu, MenuItem } from '../../components/menu.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
+import { moveTurn } from './move-turn.ts';
 import { showSinger } from './singer-actions.ts';
 import type { WaitingTurn } from './waiting-turns.ts';
 
@@ -28,7 +29,7 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
     act();
   };
   const move = (beforeRequestId: string | null) =>
-    choose(() => host.sendCommand({ type: 'moveRequest', requestId: request.id, beforeRequestId }, null));
+    choose(() => moveTurn(host, { type: 'moveRequest', requestId: request.id, beforeRequestId }, null));
   const retry = () => host.runAction(() => host.bridge.prepareSong(request.versionId), null);
   return (
     <Menu label="Queued request actions" x={x} y={y} room={ROOM} onClose={onClose}>

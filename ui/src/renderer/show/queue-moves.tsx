@@ -1,12 +1,13 @@
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
+import { moveTurn } from './move-turn.ts';
 import { isSongAllowed, orderedQueue, selectedRequest } from './queue.ts';
 import styles from './queue-moves.module.css';
 
 /** Moves the chosen turn of the rotation. */
 export function QueueMoves() {
-  const { sendCommand } = useHost();
+  const host = useHost();
   const busy = useHostState(isBusy);
   const queue = useHostState(orderedQueue);
   const chosen = useHostState(selectedRequest);
@@ -21,7 +22,7 @@ export function QueueMoves() {
   const notChosen = chosen ? null : 'Choose a request in the list first.';
   const at = chosen ? queue.indexOf(chosen) : -1;
   const move = (beforeRequestId: string | null) =>
-    chosen && sendCommand({ type: 'moveRequest', requestId: chosen.id, beforeRequestId }, null);
+    chosen && moveTurn(host, { type: 'moveRequest', requestId: chosen.id, beforeRequestId }, null);
   return (
     <div className={styles.moves}>
       <SteadyButton
@@ -29,7 +30,8 @@ export function QueueMoves() {
         reason={notChosen ?? (canPromote ? null : 'This request can’t be promoted now.')}
         onClick={() =>
           chosen &&
-          sendCommand(
+          moveTurn(
+            host,
             { type: 'promoteRequest', requestId: chosen.id },
             'Request promoted to the front of the waiting queue.',
           )
@@ -54,7 +56,7 @@ export function QueueMoves() {
       <SteadyButton
         disabled={busy}
         reason={isArranged ? null : 'The queue is in its automatic order.'}
-        onClick={() => sendCommand({ type: 'resetQueueOrder' }, 'Automatic queue order restored.')}
+        onClick={() => host.sendCommand({ type: 'resetQueueOrder' }, 'Automatic queue order restored.')}
       >
         Automatic order
       </SteadyButton>

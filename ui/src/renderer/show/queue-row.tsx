@@ -60,18 +60,15 @@ export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
         <strong ref={name} title={partner === null ? singer : `${singer} & ${partner}`}>
           <SingerNames singer={singer} partner={partner} />
         </strong>
-        {wait && (
-          <Tooltip text={ABOUT_WAITS}>
-            <span
-              role="note"
-              tabIndex={place.current ? 0 : -1}
-              aria-label={`Approximate wait ${wait}`}
-              className={styles.wait}
-            >
-              {wait}
-            </span>
-          </Tooltip>
-        )}
+        <span className={styles.wait}>
+          {wait && (
+            <Tooltip text={ABOUT_WAITS}>
+              <span role="note" tabIndex={place.current ? 0 : -1} aria-label={`Approximate wait ${wait}`}>
+                {wait}
+              </span>
+            </Tooltip>
+          )}
+        </span>
       </span>
       <span className={styles.line}>
         <span className={styles.title} dir="auto" title={title}>

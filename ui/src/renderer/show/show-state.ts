@@ -8,6 +8,8 @@ export interface ShowPageState {
   readonly now: number;
   /** The highlighted turn of the rotation; empty: none. */
   readonly selectedRequestId: string;
+  /** The turn that the host is giving another place; empty: none. */
+  readonly movedRequestId: string;
   /** The list of singers leads to this one as soon as it is there; empty: to none. */
   readonly soughtSingerId: string;
   readonly comingSongs: ComingSongs;
@@ -17,6 +19,7 @@ export const INITIAL_SHOW_STATE: ShowPageState = {
   show: null,
   now: 0,
   selectedRequestId: '',
+  movedRequestId: '',
   soughtSingerId: '',
   comingSongs: {},
 };

@@ -111,6 +111,39 @@ test('the queue holds still when its order becomes the host’s own, and when a 
   expect(await topOf('Big Dave')).toBe(seen);
 });
 
+test('the queue follows a turn that the host moves, and neither a singer on hold nor a wait that appears moves it', async () => {
+  const { page, load } = host;
+  await load({ ...START, height: 760, settings: { autoAdvance: true } });
+  const perform = (command: object) => page.evaluate(`qmr.command(${JSON.stringify(command)})`);
+  const scrolled = () => page.$eval('aside [role=listbox]', (list) => (list.parentElement?.scrollTop ?? 0) > 0);
+  const chosenIs = (place: number) => page.waitForSelector(`aside [aria-selected=true][aria-posinset="${place}"]`);
+  await page.click('aside [data-row="0"]');
+  await perform({ type: 'holdSinger', singerId: 'singer-2' });
+  await chosenIs(10);
+  expect(await scrolled()).toBe(false);
+  await perform({ type: 'setSingerAvailability', singerId: 'singer-2', minutes: 0 });
+  await chosenIs(1);
+  for (const [item, place] of [
+    ['Move to last waiting', 9],
+    ['Move to first waiting', 1],
+  ] as const) {
+    await page.click('aside [aria-selected=true]', { button: 'right' });
+    await click(item);
+    await chosenIs(place);
+    expect(await scrolled()).toBe(place > 1);
+  }
+
+  // Alone it would fill the line.
+  await perform({ type: 'renameSinger', singerId: 'singer-2', name: 'Ines Vaara-Lindqvist Osei' });
+  await page.waitForSelector('aside ::-p-text(Osei)');
+  await page.waitForSelector('aside [role=note]');
+  const second = () => page.$eval('aside [data-row="1"]', (row) => row.getBoundingClientRect().top);
+  const before = await second();
+  await page.evaluate(() => qmr.playPause());
+  await page.waitForFunction(() => !document.querySelector('aside [role=note]'));
+  expect(await second()).toBe(before);
+});
+
 test('1,500 turns: only those in sight are drawn, and the chosen one stays reachable from anywhere', async () => {
   const { page, load } = host;
   await load({ ...START, show: 'large' });

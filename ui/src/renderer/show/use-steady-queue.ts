@@ -11,10 +11,10 @@ export function useSteadyQueue(turns: readonly WaitingTurn[], places: RowPlaces)
     before.current = { turns, places };
     const first = last.turns[0];
     const isOnStage = first !== undefined && !turns.some(({ id }) => id === first.id);
-    // With the same turns only the names at the top have become higher or lower.
-    if (!scrolled.current || (!isOnStage && last.turns !== turns)) return;
+    if (!scrolled.current) return;
     const { list, top } = scrolled.current;
-    if (top > 0) list.scrollTop = top + places.height - last.places.height;
+    // With the same turns only the names at the top have become higher or lower.
+    if (top > 0 && (isOnStage || last.turns === turns)) list.scrollTop = top + places.height - last.places.height;
     scrolled.current = { list, top: list.scrollTop };
   }, [turns, places]);
   return ({ currentTarget: list }) => {

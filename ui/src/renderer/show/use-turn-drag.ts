@@ -1,6 +1,7 @@
 import { type DragEvent, type DragEventHandler, useState } from 'react';
 import { useHost } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
+import { moveTurn } from './move-turn.ts';
 import styles from './use-turn-drag.module.css';
 
 interface TurnDrag {
@@ -16,7 +17,8 @@ interface TurnDrag {
 
 /** A turn is moved by dropping it on the one that it shall come before. `turnIdOf` names the turn under the pointer. */
 export function useTurnDrag(turnIdOf: (event: DragEvent) => string | null): TurnDrag {
-  const { state, sendCommand } = useHost();
+  const host = useHost();
+  const { state } = host;
   const [draggedId, setDraggedId] = useState<string | null>(null);
   const [dropTargetId, setDropTargetId] = useState<string | null>(null);
   const dropTarget = (event: DragEvent) => {
@@ -54,7 +56,7 @@ export function useTurnDrag(turnIdOf: (event: DragEvent) => string | null): Turn
         end();
         if (requestId === null || beforeRequestId === null) return;
         event.preventDefault();
-        void sendCommand({ type: 'moveRequest', requestId, beforeRequestId }, null);
+        void moveTurn(host, { type: 'moveRequest', requestId, beforeRequestId }, null);
       },
       onDragEnd: end,
     },

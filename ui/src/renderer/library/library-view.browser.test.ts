@@ -200,6 +200,17 @@ test('in a narrow window titles go before empty columns, and the star is in sigh
   expect(star).toBeLessThan(list);
 });
 
+test('a small window has room for four songs', async () => {
+  await host.load({ ...START, width: 850, height: 668 });
+  await find('a');
+  const isSeen = (row: Element) => {
+    const { left, bottom } = row.getBoundingClientRect();
+    return row.contains(document.elementFromPoint(left + 40, bottom - 2));
+  };
+  const fourth = await host.page.waitForSelector(`${ROWS}[aria-posinset="4"]`);
+  expect(await fourth?.evaluate(isSeen)).toBe(true);
+});
+
 test('the menu of a song opens by mouse and by key, and what it does is done', async () => {
   const { page, load } = host;
   await load(START);

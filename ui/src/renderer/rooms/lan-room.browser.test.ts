@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { readQrCodeOfPng } from '../../../../test/fixtures/read-qr-code.ts';
-import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+import { type HostPageOptions, type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
 const LONG_NAME = `${'karaoke.'.repeat(28)}example`;
@@ -17,8 +16,8 @@ const says = (text: string) => host.page.waitForSelector(`main ::-p-text(${text}
 const focused = () =>
   host.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
 
-async function prepare(hostname: string, settings: SettingsPatch): Promise<void> {
-  await host.load({ ...START, settings });
+async function prepare(hostname: string, start: Partial<HostPageOptions>): Promise<void> {
+  await host.load({ ...START, ...start });
   await click('Dada Rorav');
   await click('Local Network Room');
   await host.page.select('main select', 'wireless');
@@ -30,14 +29,15 @@ async function prepare(hostname: string, settings: SettingsPatch): Promise<void>
 }
 
 test.each([
-  ['by day', { appearance: 'day', hostZoom: 100 }],
-  ['by night, on a small screen', { appearance: 'night', hostZoom: 80 }],
-] as const)('a phone reads the code of a long link off the screen %s', async (_, settings) => {
-  await prepare(LONG_NAME, settings);
+  ['of a long link by day', LONG_NAME, { settings: { appearance: 'day', hostZoom: 100 } }],
+  ['of a long link by night, on a small screen', LONG_NAME, { settings: { appearance: 'night', hostZoom: 80 } }],
+  ['in a small window', 'sing.nettlewick.example', { width: 850, height: 668 }],
+] as const)('a phone reads the code off the screen %s', async (_, hostname, start) => {
+  await prepare(hostname, start);
   await click('Open Room');
   await says('Revoke Invitation');
   const link = await host.page.$eval('main input[readonly]', (field) => field.value);
-  expect(link).toContain(`https://${LONG_NAME}:8443/singer/#invite=`);
+  expect(link).toContain(`https://${hostname}:8443/singer/#invite=`);
   expect(readQrCodeOfPng(await host.page.screenshot())).toBe(link);
 });
 

@@ -1,6 +1,6 @@
 import type { Settings, SettingsPatch } from '../domain/settings/settings.ts';
 import type { ShortcutActionId } from '../domain/settings/shortcuts.ts';
-import type { AccentColor, Appearance, AppearanceFont } from '../domain/settings/vocabularies.ts';
+import type { AccentColor, Appearance, AppearanceFont, SourceId } from '../domain/settings/vocabularies.ts';
 import { listener, request } from './members.ts';
 
 export interface HostSettingsReply {
@@ -11,6 +11,8 @@ export interface HostSettingsReply {
   readonly systemPrefersDark: boolean;
   /** Where the rooms of the internet meet. Null: this build has no relay, and whatever needs one stays away. */
   readonly relayOrigin: string | null;
+  /** Those that this build can search. */
+  readonly searchableSources: readonly SourceId[];
 }
 
 /** What the host window tells of itself, so that the menu enables what would work now. */

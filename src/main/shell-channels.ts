@@ -10,6 +10,7 @@ import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import type { Preferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
+import { searchableSources } from './sources/searchable-sources.ts';
 import type { WindowChannels } from './window-channels.ts';
 
 export interface ShellChannelPorts {
@@ -35,6 +36,7 @@ export function serveShell(channels: WindowChannels, running: Running, ports: Sh
       created: preferences.created,
       systemPrefersDark: desktop.colourScheme.prefersDark,
       relayOrigin: running.deployment.relayOrigin,
+      searchableSources: searchableSources(running.deployment),
     }),
     saveSettings: (patch) => running.changeSettings((settings) => applySettingsPatch(settings, patch)),
     cycleAccentColor: async () => {

@@ -15,7 +15,7 @@ import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts'
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import { DEFAULT_SHORTCUTS, parseShortcuts } from '../../src/domain/settings/shortcuts.ts';
-import { nextAccentColor } from '../../src/domain/settings/vocabularies.ts';
+import { nextAccentColor, SOURCE_IDS } from '../../src/domain/settings/vocabularies.ts';
 import { applyCommand } from '../../src/domain/show/apply-command.ts';
 import type { CommandOf } from '../../src/domain/show/commands.ts';
 import { createInitialState } from '../../src/domain/show/initial-state.ts';
@@ -24,6 +24,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
 import { answerBumpers } from './stand-in-bumpers.ts';
+import { answerCatalogs } from './stand-in-catalogs.ts';
 import { answerCollections } from './stand-in-collections.ts';
 import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
@@ -109,6 +110,7 @@ answer(shell.getSettings, () => ({
   created: false,
   systemPrefersDark: true,
   relayOrigin: 'https://rooms.example',
+  searchableSources: SOURCE_IDS,
 }));
 answer(shell.saveSettings, (patch) => takeSettings(applySettingsPatch(settings, patch)));
 answer(shell.cycleAccentColor, () => {
@@ -158,6 +160,7 @@ answer(library.getLibraryFilenames, async () => {
   return Object.fromEntries(state.versions.flatMap(({ id, title, source }) => (source ? [] : [[id, `${title}.mp4`]])));
 });
 answerBumpers(bridge);
+answerCatalogs(bridge);
 answer(audience.applause.trigger, () => ({ ok: true }) as const);
 answer(singerPreview.getSingerPreview, () => null);
 answer(singerScreens.singerScreens.status, () => ({

@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { json } from '../../../test/service/exchange.ts';
 import { type Service, startService } from '../../../test/service/service.ts';
-import { PROVIDER_CATALOG_IDS } from '../../shared/provider-catalogs.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './provider-catalogs.ts';
 
@@ -33,6 +32,7 @@ beforeEach(() => {
   const { parts, services } = trial;
   const { origin } = service;
   parts.deployment = {
+    partyTyme: null,
     sunfly: { storeOrigin: origin, apiOrigin: origin },
     stingrayOrigin: origin,
   } as unknown as typeof parts.deployment;
@@ -45,7 +45,7 @@ afterEach(async () => {
 
 const search = async (query: string) => {
   const results = await catalogs.search(query);
-  expect(results.map(({ provider }) => provider)).toEqual(PROVIDER_CATALOG_IDS);
+  expect(results.map(({ provider }) => provider)).toEqual(['sunfly', 'stingray']);
   return Object.fromEntries(results.map((result) => [result.provider, result]));
 };
 const profile = (content: object, mode = 0o600) => {
@@ -72,13 +72,12 @@ test('the store’s songs come with what their own pages say; its other things d
   service.answer('/wp-json/wc/store/v1/products', json(products));
   const content = `<script type="application/LD+json">{"@graph": [${JSON.stringify(detail)}]}</script>`;
   service.answer('/karaoke/songs/fog-1/', { status: 200, type: 'text/html', content });
-  const { sunfly, karafun } = await search('fog');
+  const { sunfly } = await search('fog');
   expect(sunfly?.message).toMatch(/Some artist details could not be verified\.$/);
   expect(sunfly?.songs).toMatchObject([
     { id: 'store:1', title: 'Fog & Rain', artist: 'Ana & Bo', durationSeconds: 225, language: 'English' },
     { id: 'store:4', artist: null },
   ]);
-  expect(karafun?.status).toBe('unauthorized');
 
   expect(catalogs.pageOf('sunfly', 'store:1')).toBe(`${service.origin}/karaoke/songs/fog-1/`);
   trial.running.writeSettings({ ...trial.running.settings, artistBlacklist: ['Ana & Bo'] });

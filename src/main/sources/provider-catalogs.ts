@@ -16,6 +16,7 @@ import {
 } from '../../shared/provider-catalogs.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
+import { searchableSources } from './searchable-sources.ts';
 
 /** The catalogs of KaraFun, Party Tyme, Sunfly and Stingray, in which songs are looked up. */
 export interface ProviderCatalogs {
@@ -62,6 +63,10 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       services.karaokeProviders.karaFunConnected,
     ];
   };
+  const known = () => {
+    const sources = searchableSources(running.deployment);
+    return PROVIDER_CATALOG_IDS.filter((id) => sources.includes(id));
+  };
   const profileOf = (provider: ProviderCatalogId) => running.settings.providerCatalogProfiles[provider] || null;
 
   /** In one sentence; null: it can be searched. */
@@ -95,7 +100,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
   return {
     async status() {
       return Promise.all(
-        PROVIDER_CATALOG_IDS.map(async (provider) => {
+        known().map(async (provider) => {
           const card = await cardOf(provider, profileOf(provider));
           const { providerCatalogEnabled } = running.settings;
           const message =
@@ -112,7 +117,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       // Also a search that finds nothing withdraws the pages of the one before it.
       found = null;
       const refuse = (status: ProviderCatalogResult['status'], message: string) =>
-        PROVIDER_CATALOG_IDS.map((provider) => {
+        known().map((provider) => {
           const label = PROVIDER_CATALOG_LABELS[provider];
           return { provider, label, status, songs: [], message };
         });
@@ -121,7 +126,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       }
       const blocked = blockade();
       if (blocked !== null) return refuse('unavailable', blocked);
-      const results = await Promise.all(PROVIDER_CATALOG_IDS.map((provider) => searchOne(provider, query.trim())));
+      const results = await Promise.all(known().map((provider) => searchOne(provider, query.trim())));
       if (search !== searches || !isDeepStrictEqual(scope, scopeNow())) {
         return refuse('unavailable', 'The search or show configuration changed. Search again.');
       }

@@ -5,3 +5,7 @@ export function dateTimeText(time: number | string): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? String(time) : format.format(date);
 }
+
+const dayFormat = new Intl.DateTimeFormat();
+
+export const dateText = (time: number): string => dayFormat.format(time);

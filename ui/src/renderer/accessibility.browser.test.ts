@@ -39,6 +39,7 @@ const TURN = 'aside [data-row="1"]';
 
 test.each<[string, () => Promise<unknown>]>([
   ['the library', findSongs],
+  ['the sources', view('Sources')],
   ['requests', view('Requests')],
   ['singers', view('Singers')],
   ['the room on the internet before it opens', view('Dada Rorav')],

@@ -93,6 +93,8 @@ export interface EntryTextProps {
   readonly names: readonly string[];
   /** Never cut. */
   readonly facts: readonly string[];
+  /** Takes a line of its own where the row is narrow. Only for rows that may grow. */
+  readonly more?: string;
 }
 
 interface EntryProps extends EntryTextProps {
@@ -133,7 +135,7 @@ export function EntryButton(props: SteadyButtonProps) {
 
 const useTabIndex = (): number => (useContext(InCurrentRow) ? 0 : -1);
 
-function EntryText({ title, remark, names, facts }: EntryTextProps) {
+function EntryText({ title, remark, names, facts, more }: EntryTextProps) {
   return (
     <>
       <strong dir="auto" title={title}>
@@ -152,6 +154,7 @@ function EntryText({ title, remark, names, facts }: EntryTextProps) {
             <Name key={index} name={name} isFirst={index === 0} />
           ))}
           {facts.length > 0 && <span>{`${names.length > 0 ? ' · ' : ''}${facts.join(' · ')}`}</span>}
+          {more && <span className={styles.more}>{more}</span>}
         </span>
       )}
     </>

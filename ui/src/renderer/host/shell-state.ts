@@ -2,6 +2,7 @@ import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settin
 import type { HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import type { Settings } from '../../../../src/domain/settings/settings.ts';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
+import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import type { NoticeTone } from '../../components/notice.tsx';
 import type { OpenDialogs } from './dialogs.ts';
 
@@ -15,6 +16,7 @@ export interface ShellState {
   readonly systemPrefersDark: boolean;
   /** Null: whatever needs the relay of the internet rooms stays away. */
   readonly relayOrigin: string | null;
+  readonly searchableSources: readonly SourceId[];
   readonly shortcuts: ShortcutMap;
   readonly shortcutsPath: string;
   /** Of the application; empty until it is known. */
@@ -41,6 +43,7 @@ export const INITIAL_SHELL_STATE: ShellState = {
   settingsPath: '',
   systemPrefersDark: true,
   relayOrigin: null,
+  searchableSources: ['local'],
   shortcuts: DEFAULT_SHORTCUTS,
   shortcutsPath: '',
   version: '',

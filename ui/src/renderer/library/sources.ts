@@ -1,4 +1,4 @@
-import { SOURCE_IDS, type SourceId } from '../../../../src/domain/settings/vocabularies.ts';
+import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 
 export const SOURCE_LABELS: Readonly<Record<SourceId, string>> = {
   local: 'Filesystem',
@@ -20,17 +20,3 @@ export const SOURCE_COLORS: Readonly<Record<SourceId, string>> = {
   sunfly: '#d18300',
   stingray: '#278b91',
 };
-
-/** What of `qmr` searches each source outside the library. */
-const SEARCHES: Readonly<Record<Exclude<SourceId, 'local'>, string>> = {
-  youtube: 'youtubeSearch',
-  karaokenerds: 'searchCommunityCatalog',
-  karafun: 'karaFun',
-  partytyme: 'partyTyme',
-  sunfly: 'searchProviderCatalog',
-  stingray: 'searchProviderCatalog',
-};
-
-/** The sources that this application can search by now. */
-export const searchableSources = (bridge: object): readonly SourceId[] =>
-  SOURCE_IDS.filter((id) => id === 'local' || SEARCHES[id] in bridge);

@@ -1,9 +1,9 @@
 import { MAX_LATEST_TRACK_DAYS } from '../../../../src/domain/library/latest-tracks.ts';
 import { isLibraryResultSort } from '../../../../src/domain/library/result-sort.ts';
 import { applySourceVisibility, effectiveSourceVisibility } from '../../../../src/domain/settings/source-visibility.ts';
-import { useHost, useHostState } from '../host/host.ts';
+import { PROVIDER_CATALOG_IDS } from '../../../../src/shared/provider-catalogs.ts';
+import { useHostState } from '../host/host.ts';
 import { columnOptions } from '../library/library-search.ts';
-import { searchableSources } from '../library/sources.ts';
 import { NumberPreference } from './draft-rows.tsx';
 import { LibrarySortOptions } from './library-sort-options.tsx';
 import { usePreferences } from './preferences-context.ts';
@@ -27,12 +27,12 @@ export function LatestTracksTopic() {
 }
 
 export function SearchSourcesTopic() {
-  const { bridge } = useHost();
   const { draft, change } = usePreferences();
+  const sources = useHostState(({ searchableSources }) => searchableSources);
   const visibility = effectiveSourceVisibility(draft);
   return (
     <SourceToggles
-      sources={searchableSources(bridge)}
+      sources={sources}
       visibility={visibility}
       disabled={false}
       onChange={(source, shown) => change(applySourceVisibility(draft, { ...visibility, [source]: shown }))}
@@ -41,11 +41,12 @@ export function SearchSourcesTopic() {
 }
 
 export function SearchResultsTopic() {
-  const { bridge } = useHost();
   const { draft, change } = usePreferences();
   const columns = useHostState(columnOptions);
   // Of some services only the catalog can be searched.
-  const hasCatalogs = searchableSources(bridge).includes('sunfly');
+  const hasCatalogs = useHostState(({ searchableSources }) =>
+    PROVIDER_CATALOG_IDS.some((id) => searchableSources.includes(id)),
+  );
   return (
     <>
       <SelectRow

@@ -12,6 +12,7 @@ import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './lib
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
 import { RemoteHostControllerSettings } from './remote-host-controller-settings.tsx';
+import { SharedCatalogSettings } from './shared-catalog-settings.tsx';
 import { ShowPresenceSetting } from './show-presence-setting.tsx';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
 
@@ -90,7 +91,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
       {
         title: 'Shared Karaoke Nerds Catalog',
         keywords: 'shared public private catalog connection configuration profile offline KaraokeNerds',
-        Controls: null,
+        Controls: SharedCatalogSettings,
       },
       {
         id: 'blacklist',

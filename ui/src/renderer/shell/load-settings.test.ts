@@ -10,6 +10,7 @@ const REPLY = {
   created: false,
   systemPrefersDark: false,
   relayOrigin: null,
+  searchableSources: ['local' as const],
 };
 
 function startLoading(formerTheme: string | null) {

@@ -6,6 +6,7 @@ import { LibraryView } from '../library/library-view.tsx';
 import { RemoteView } from '../rooms/remote-view.tsx';
 import { RequestsView } from '../show/requests-view.tsx';
 import { SingersView } from '../show/singers-view.tsx';
+import { SourcesView } from '../sources/sources-view.tsx';
 
 export interface ViewDescription {
   readonly label: string;
@@ -19,7 +20,7 @@ export interface ViewDescription {
 export const VIEWS: Readonly<Record<View, ViewDescription>> = {
   library: { label: 'Library', icon: 'library', group: 'Workspace', Content: LibraryView },
   playlists: { label: 'Playlists', icon: 'playlist', group: 'Workspace', Content: CollectionsView },
-  sources: { label: 'Sources', icon: 'globe', group: 'Workspace', Content: null },
+  sources: { label: 'Sources', icon: 'globe', group: 'Workspace', Content: SourcesView },
   requests: { label: 'Requests', icon: 'inbox', group: 'Host Workspace', Content: RequestsView },
   singers: { label: 'Singers', icon: 'singers', group: 'Host Workspace', Content: SingersView },
   remote: { label: 'Dada Rorav', icon: 'remote', group: 'Host Workspace', Content: RemoteView },

@@ -1,0 +1,18 @@
+import { SOURCE_IDS, type SourceId } from '../../domain/settings/vocabularies.ts';
+import type { Deployment } from '../deployment.ts';
+
+/** The sources that this build can search. Of the others there is nothing to see, and they are never asked. */
+export function searchableSources({ partyTyme, sunfly, stingrayOrigin }: Deployment): readonly SourceId[] {
+  const isThere: Readonly<Record<SourceId, boolean>> = {
+    local: true,
+    // Without its address the copy on this computer answers.
+    karaokenerds: true,
+    partytyme: partyTyme !== null,
+    sunfly: sunfly !== null,
+    stingray: stingrayOrigin !== null,
+    // These need an account or a downloader, which can't be connected yet.
+    karafun: false,
+    youtube: false,
+  };
+  return SOURCE_IDS.filter((id) => isThere[id]);
+}

@@ -1,0 +1,74 @@
+import { communityCatalog } from '../../src/bridges/community-catalog.ts';
+import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
+import type { CatalogPage, CatalogVideo, ProviderCatalogStatus } from '../../src/domain/library/online-songs.ts';
+import { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS } from '../../src/shared/provider-catalogs.ts';
+import type { AnsweredBridge } from './answered-bridge.ts';
+
+const SONGS_IN_A_PAGE = 50;
+
+/** Three pages of songs with "umbrella" in their titles. */
+const SONGS = Array.from({ length: 120 }, (_, index): CatalogVideo => {
+  const youtubeId = `umbrella${String(index).padStart(3, '0')}`;
+  const brand = { brand: 'oddkey', brandSlug: 'oddkey', brandCode: 'ODD', brandName: 'Oddkey' };
+  return { id: youtubeId, youtubeId, title: `Umbrella ${index + 1}`, artist: 'The Unhurried Postmen', ...brand };
+});
+
+/** Services of the internet. For tests: `cutLine(true)`, and nobody reaches them. */
+export function answerCatalogs({ answer }: AnsweredBridge): void {
+  let isCut = false;
+  Object.assign(globalThis, {
+    cutLine(cut: boolean) {
+      isCut = cut;
+    },
+  });
+
+  answer(communityCatalog.searchCommunityCatalog, (query, cursor): CatalogPage => {
+    if (isCut) return { status: 'unavailable', tracks: [], limited: false, lastSuccess: null };
+    const found = SONGS.filter(({ title, artist }) => `${title} ${artist}`.toLowerCase().includes(query.toLowerCase()));
+    const end = Number(cursor ?? 0) + SONGS_IN_A_PAGE;
+    return {
+      status: 'ready',
+      source: 'shared',
+      revision: '7',
+      lastSuccess: Date.UTC(2026, 10, 28, 12),
+      tracks: found.slice(end - SONGS_IN_A_PAGE, end),
+      limited: found.length > end,
+      nextCursor: found.length > end ? String(end) : null,
+    };
+  });
+  answer(communityCatalog.getLatestCommunityTracks, () => {
+    return { status: 'missing' as const, tracks: [], limited: false, lastSuccess: null };
+  });
+  answer(communityCatalog.getSharedCatalogStatus, () => {
+    return isCut
+      ? { status: 'unavailable' as const }
+      : {
+          status: 'ready' as const,
+          source: 'remote' as const,
+          lastSuccess: null,
+          recordCount: 361_204,
+          searchableCount: 96_118,
+        };
+  });
+  const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
+    const label = PROVIDER_CATALOG_LABELS[provider];
+    const message = 'Search only; playback is pending.';
+    const isThere = { configured: true, searchAvailable: true, playbackAvailable: false } as const;
+    return { ...isThere, provider, label, catalogMode: 'public', message };
+  });
+  answer(providerCatalogs.getProviderCatalogStatus, () => cards);
+  answer(providerCatalogs.searchProviderCatalog, (query) => {
+    return PROVIDER_CATALOG_IDS.map((provider) => {
+      const song = {
+        provider,
+        id: '1',
+        title: `Song of ${query}`,
+        artist: null,
+        durationSeconds: null,
+        language: 'English',
+      };
+      const found = { ...song, webUrl: 'https://songs.example/1', playbackAvailable: false } as const;
+      return { provider, label: PROVIDER_CATALOG_LABELS[provider], status: 'ok', songs: [found], message: '' } as const;
+    });
+  });
+}

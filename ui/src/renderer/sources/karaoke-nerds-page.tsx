@@ -1,0 +1,143 @@
+import { type SubmitEvent, useState } from 'react';
+import type { CatalogPage, CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
+import { dateText, dateTimeText } from '../../components/date-time-text.ts';
+import { derived } from '../../components/live-record.ts';
+import { Problem } from '../../components/signs.tsx';
+import { Entry } from '../collections/entry-list.tsx';
+import { useHostState } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
+import { CatalogPager } from '../library/online/catalog-pager.tsx';
+import { useCatalogSearch } from '../library/online/use-catalog-search.ts';
+import { CatalogQuestion } from './catalog-question.tsx';
+import styles from './sources-view.module.css';
+
+/** Another one whenever the catalog may answer otherwise. */
+const catalogScope = derived(
+  ({ settings }: HostState) => [
+    settings.sharedCatalogEnabled,
+    settings.sharedCatalogConfigFile,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.sourceVisibility,
+  ],
+  (...parts) => parts,
+);
+
+export function KaraokeNerdsPage() {
+  const scope = useHostState(catalogScope);
+  const [text, setText] = useState('');
+  /** What was looked for; empty while something else is typed. */
+  const [query, setQuery] = useState('');
+  const search = useCatalogSearch({ query, enabled: query !== '', scope });
+  const { page, phase } = search;
+  const isSearching = phase === 'waiting' || phase === 'searching';
+
+  const type = (typed: string) => {
+    setText(typed);
+    setQuery('');
+  };
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    if (text.trim() === query) search.restart();
+    else setQuery(text.trim());
+  };
+  return (
+    <section aria-label="Karaoke Nerds catalog">
+      <h3>Karaoke Nerds</h3>
+      <p className={styles.note}>
+        Search directly in Song Library to choose a singer and queue a Karaoke Nerds recording. Here you search the
+        configured shared catalog or saved local snapshot.
+      </p>
+      <CatalogQuestion
+        label="Artist or song title"
+        text={text}
+        onType={type}
+        locked={isSearching || search.loading}
+        onSubmit={submit}
+      >
+        {isSearching ? 'Searching…' : 'Search catalog'}
+      </CatalogQuestion>
+      <div className={styles.said}>{page && <CatalogSays page={page} />}</div>
+      {page && page.tracks.length > 0 && (
+        <ul className={styles.found}>
+          {page.tracks.map((track) => (
+            <li key={track.id}>
+              <Track {...track} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <CatalogPager pages={search} things="Results" onRestart={search.restart} />
+    </section>
+  );
+}
+
+function Track({ title, artist, brandName, brand, youtubeId }: CatalogTrack) {
+  return (
+    <Entry
+      title={title}
+      names={[artist]}
+      facts={[brandName ?? brand ?? 'Brand not identified']}
+      more={youtubeId ? `YouTube ID: ${youtubeId}` : 'No supported YouTube link'}
+    />
+  );
+}
+
+const REJECTED = 'Shared catalog access was rejected. Check the client configuration in Preferences.';
+const FAILED = 'The shared catalog request could not be completed. Check the connection and try again.';
+
+const PROBLEMS: Partial<Record<CatalogPage['status'], string>> = {
+  unauthorized: REJECTED,
+  forbidden: REJECTED,
+  'configuration-error': 'Choose a valid private shared catalog configuration in Preferences.',
+  'timed-out': FAILED,
+  'invalid-request': FAILED,
+  'invalid-response': FAILED,
+  'rate-limited': FAILED,
+};
+
+const ABSENCES: Partial<Record<CatalogPage['status'], string>> = {
+  missing: 'No local catalog snapshot was found on this computer.',
+  uninitialized: 'The local catalog snapshot has not been initialized.',
+  unavailable:
+    'The catalog could not be reached or read, and no matching offline search was available. Check the connection or local snapshot.',
+};
+
+function CatalogSays({ page }: { readonly page: CatalogPage }) {
+  const { status, cachePersisted } = page;
+  if (status !== 'ready' && !ABSENCES[status]) return <Problem>{PROBLEMS[status] ?? FAILED}</Problem>;
+  return (
+    <div role="status">
+      <p>
+        {status === 'ready' ? (
+          <>
+            <span>{sourceText(page)}</span>
+            <span>{countText(page)}</span>
+          </>
+        ) : (
+          ABSENCES[status]
+        )}
+      </p>
+      {cachePersisted === false && (
+        <p>This search could not be saved for offline use. Check available disk space and app data permissions.</p>
+      )}
+    </div>
+  );
+}
+
+function sourceText({ source, fetchedAt, stale }: CatalogPage): string {
+  if (!source) return '';
+  const from = fetchedAt === undefined ? '' : ` from ${dateTimeText(fetchedAt)}`;
+  const name = source === 'offline-cache' ? `Offline saved search${from}` : 'Shared catalog';
+  return stale ? `${name} · Catalog may be stale or its upstream refresh time is unknown.` : name;
+}
+
+function countText({ tracks, nextCursor, lastSuccess }: CatalogPage): string {
+  const count =
+    tracks.length > 0
+      ? `${tracks.length} ${tracks.length === 1 ? 'result' : 'results'} shown.`
+      : nextCursor
+        ? 'Load the next page to continue searching.'
+        : 'No songs match this search.';
+  return lastSuccess === null ? count : `${count} Snapshot updated ${dateText(lastSuccess)}.`;
+}

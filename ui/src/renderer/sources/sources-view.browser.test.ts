@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+const NERDS = 'section[aria-label="Karaoke Nerds catalog"]';
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+async function search(query: string) {
+  await host.load(START);
+  await host.page.locator('nav ::-p-text(Sources)').click();
+  await host.page.locator(`${NERDS} input`).fill(query);
+  await host.page.keyboard.press('Enter');
+}
+const songs = (count: number) =>
+  host.page.waitForFunction(
+    (list, wanted) => document.querySelectorAll(`${list} li`).length === wanted,
+    {},
+    NERDS,
+    count,
+  );
+const cutLine = (isCut: boolean) => host.page.evaluate(`cutLine(${isCut})`);
+
+test('the catalog is looked through page by page; what is there stays when the line is cut', async () => {
+  const { page } = host;
+  await search('umbrella');
+  await songs(50);
+  const more = page.locator(`${NERDS} ::-p-text(More Karaoke Nerds Results)`);
+  await more.click();
+  await songs(100);
+  await cutLine(true);
+  await more.click();
+  await page.locator(`${NERDS} ::-p-text(Could not load the next page.)`).wait();
+  await songs(100);
+  await cutLine(false);
+  await page.locator(`${NERDS} ::-p-text(Restart Search)`).click();
+  await songs(50);
+  await page.type(`${NERDS} input`, 's');
+  await songs(0);
+});
+
+test('a source is left out of the search at once, and only one at a time', async () => {
+  const { page } = host;
+  await host.load(START);
+  await page.locator('nav ::-p-text(Sources)').click();
+  const box = '[aria-label="Show Sunfly in search"]';
+  await page.locator(box).click();
+  await page.waitForSelector(`${box}:not(:checked)`);
+  await page.locator('section[aria-label="Third-party service catalogs"] ::-p-text(Search Off)').wait();
+  expect(await page.evaluate(() => qmr.getSettings().then(({ settings }) => settings.sourceVisibility))).toMatchObject({
+    sunfly: false,
+    stingray: true,
+  });
+});

@@ -1,0 +1,20 @@
+import { useHostState } from '../host/host.ts';
+import { ScrollingView } from '../host/scrolling-view.tsx';
+import { KaraokeNerdsPage } from './karaoke-nerds-page.tsx';
+import { SearchSourcesPanel } from './search-sources-panel.tsx';
+import { ServiceCatalogsPanel } from './service-catalogs-panel.tsx';
+import styles from './sources-view.module.css';
+
+/** Where songs come from besides the library, and which of it a search shows. */
+export function SourcesView() {
+  const sources = useHostState(({ searchableSources }) => searchableSources);
+  return (
+    <ScrollingView title="Sources">
+      <div className={styles.parts}>
+        <SearchSourcesPanel sources={sources} />
+        <KaraokeNerdsPage />
+        <ServiceCatalogsPanel />
+      </div>
+    </ScrollingView>
+  );
+}

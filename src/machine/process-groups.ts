@@ -1,7 +1,6 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
-import type { Socket } from 'node:net';
 import { constants, setPriority } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -9,41 +8,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 const isWindows = process.platform === 'win32';
 const LONGEST_END_MS = 2000;
 
-/**
- * Ends the groups that it knows as soon as its input closes, which the system does however this process ends. Windows
- * ends the children of a process by itself.
- */
-const GUARD = `
-groups=' '
-while read -r change group; do
-  case $change in
-    +) groups="$groups$group " ;;
-    -) groups="\${groups%% $group *} \${groups#* $group }" ;;
-  esac
-done
-for group in $groups; do kill -s KILL -- "-$group"; done
-`;
-
-const running = new Set<number>();
-let guard: ChildProcess | null = null;
-
-/** `leader`: a process that was started with `detached`, with all the processes that it starts. */
-export function watchGroup(leader: number): void {
-  running.add(leader);
-  if (!isWindows) {
-    if (guard) guard.stdin?.write(`+ ${leader}\n`);
-    else guard = startGuard();
-  }
-}
-
 /** Ends what is left of a group. False: some of it is still there. */
 export async function endGroup(leader: number, leaderHasEnded: boolean): Promise<boolean> {
-  const hasEnded = isWindows ? leaderHasEnded || (await endTree(leader)) : await endAll(leader);
-  if (hasEnded) {
-    running.delete(leader);
-    guard?.stdin?.write(`- ${leader}\n`);
-  }
-  return hasEnded;
+  return isWindows ? leaderHasEnded || (await endTree(leader)) : await endAll(leader);
 }
 
 async function endAll(leader: number): Promise<boolean> {
@@ -85,20 +52,6 @@ function endTree(leader: number): Promise<boolean> {
   return new Promise((resolve) => {
     execFile(taskkill, ['/PID', String(leader), '/T', '/F'], options, (error) => resolve(error === null));
   });
-}
-
-function startGuard(): ChildProcess {
-  const started = spawn('/bin/sh', ['-c', GUARD], { detached: true, stdio: ['pipe', 'ignore', 'ignore'] });
-  const forget = () => {
-    if (guard === started) guard = null;
-  };
-  started.on('error', forget).on('exit', forget);
-  started.stdin.on('error', forget);
-  started.stdin.write([...running].map((leader) => `+ ${leader}\n`).join(''));
-  // It watches over this process, not the other way round.
-  started.unref();
-  (started.stdin as Socket).unref();
-  return started;
 }
 
 export function lowerPriority(leader: number): void {

@@ -66,6 +66,15 @@ test('a program has ended when its child has', async () => {
   expect(isRunning(childId())).toBe(false);
 });
 
+test('when the process that starts programs is killed, they end with it, and the next one starts as before', async () => {
+  await expect(shell(`${WITH_CHILD} kill -9 $PPID; sleep 60`)).rejects.toMatchObject({
+    reason: 'failed',
+    hasEnded: true,
+  });
+  expect(isRunning(childId())).toBe(false);
+  expect(await shell('echo text')).toBe('text\n');
+});
+
 test('programs and their children end with a process that is killed', async () => {
   const run = { program: '/bin/sh', arguments: ['-c', `${WITH_CHILD} sleep 60`, 'sh', join(folder, 'child')] };
   const options = { ...run, environment: null, folder: null, priority: 'normal', longestMs: 60_000, signal: null };

@@ -1,7 +1,6 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import { endGroup, lowerPriority, watchGroup } from './process-groups.ts';
+import { endGroup, lowerPriority } from './process-groups.ts';
+import { startProgram } from './start-program.ts';
 
 export interface ProgramRun {
   /** An absolute path. */
@@ -43,48 +42,51 @@ const LAST_OUTPUT_MS = 5000;
  */
 export async function runProgram({ program, signal, hear, ...run }: ProgramRun): Promise<void> {
   if (signal?.aborted) throw new ProgramError(program, 'cancelled', true, signal.reason);
-  const child = spawn(program, run.arguments, {
-    detached: process.platform !== 'win32',
-    windowsHide: true,
-    stdio: ['ignore', 'pipe', 'ignore'],
-    env: run.environment ?? process.env,
-    cwd: run.folder ?? undefined,
-  });
-  const { pid } = child;
-  if (pid === undefined) {
-    const [cause] = await once(child, 'error');
-    throw new ProgramError(program, 'not-started', true, cause);
-  }
-  watchGroup(pid);
-  if (run.priority === 'lowest') lowerPriority(pid);
-
   let failure: { readonly reason: ProgramFailure; readonly cause: unknown } | null = null;
-  const ended = Promise.withResolvers<void>();
+  const over = Promise.withResolvers<void>();
   const end = (reason: ProgramFailure, cause: unknown) => {
     failure ??= { reason, cause };
-    child.stdout.destroy();
-    ended.resolve();
+    over.resolve();
   };
   const cancel = () => end('cancelled', signal?.reason);
   const timer = setTimeout(() => end('too-long', null), run.longestMs);
   signal?.addEventListener('abort', cancel);
-  const closed = once(child, 'close');
-  child.on('exit', (code) => (code === 0 ? ended.resolve() : end('failed', code)));
-  child.stdout.on('data', (output: Buffer) => {
-    try {
-      hear(output);
-    } catch (cause) {
-      end('output', cause);
-    }
+  const stopWaiting = () => {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  };
+
+  const started = await startProgram({
+    ...run,
+    program,
+    outlivesUs: false,
+    hear(output) {
+      if (failure) return;
+      try {
+        hear(output);
+      } catch (cause) {
+        end('output', cause);
+      }
+    },
+  }).catch((cause: unknown) => {
+    stopWaiting();
+    throw new ProgramError(program, 'not-started', true, cause);
+  });
+  const { processId } = started;
+  if (run.priority === 'lowest') lowerPriority(processId);
+  let leaderHasEnded = false;
+  void started.ended.then((status) => {
+    leaderHasEnded = true;
+    if (status === 0) over.resolve();
+    else end('failed', status);
   });
 
-  await ended.promise;
-  clearTimeout(timer);
-  signal?.removeEventListener('abort', cancel);
-  const hasEnded = await endGroup(pid, child.exitCode !== null);
+  await over.promise;
+  stopWaiting();
+  const hasEnded = await endGroup(processId, leaderHasEnded);
   // What it wrote last may still be on its way.
-  await Promise.race([closed, wait(LAST_OUTPUT_MS, null, { ref: false })]);
-  child.stdout.destroy();
+  await Promise.race([started.silent, wait(LAST_OUTPUT_MS, null, { ref: false })]);
+  if (hasEnded) started.forget();
   // Only the functions above set it, which the compiler doesn't see.
   const found = failure as { readonly reason: ProgramFailure; readonly cause: unknown } | null;
   if (found) throw new ProgramError(program, found.reason, hasEnded, found.cause);

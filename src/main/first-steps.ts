@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { prepareStarter } from '../machine/start-program.ts';
 import type { Launch } from '../platform/application.ts';
 import { readApplicationFacts } from '../platform/application-facts.ts';
 import { type ApplicationLife, createApplication } from '../platform/application-life.ts';
@@ -32,6 +33,7 @@ export async function takeFirstSteps(): Promise<FirstSteps> {
   const desktop = claimed.then(() => startApplicationDesktop(application, folder, comingUp.resolve));
   // `startShow` waits for the desktop too, and tells of a failure.
   await Promise.race([comingUp.promise, desktop.catch(() => {})]);
+  prepareStarter();
   return {
     application,
     profileFolder: folder,

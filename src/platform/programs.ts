@@ -2,7 +2,9 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { type StartedProgram, startProgram } from '../machine/start-program.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { SystemPrograms } from './platform.ts';
 
@@ -33,9 +35,7 @@ export function createSystemPrograms(): SystemPrograms {
     },
     async startDetached(program, programArguments) {
       try {
-        const child = spawn(program, programArguments, { detached: true, stdio: 'ignore', windowsHide: true });
-        child.unref();
-        await once(child, 'spawn');
+        await start(program, programArguments, null);
       } catch (cause) {
         throw new Refusal(`${program} could not be started.`, { cause });
       }
@@ -99,19 +99,18 @@ async function run(
   programArguments: readonly string[],
   variables: Readonly<Record<string, string>>,
 ): Promise<void> {
-  const { promise, resolve, reject } = Promise.withResolvers<void>();
-  const child = spawn(program, programArguments, {
-    detached: true,
-    stdio: 'ignore',
-    windowsHide: true,
-    env: { ...process.env, ...variables },
+  const { ended } = await start(program, programArguments, { ...process.env, ...variables });
+  const status = await Promise.race([ended, wait(FAILS_WITHIN_MS, 0, { ref: false })]);
+  if (status !== 0) throw new Error(`${program} ended with ${status}`);
+}
+
+function start(
+  program: string,
+  programArguments: readonly string[],
+  environment: NodeJS.ProcessEnv | null,
+): Promise<StartedProgram> {
+  return startProgram({
+    ...{ program, arguments: programArguments, environment },
+    ...{ folder: null, outlivesUs: true, hear: null },
   });
-  child.on('error', reject);
-  child.on('exit', (status) => {
-    if (status === 0) resolve();
-    else reject(new Error(`${program} ended with ${status}`));
-  });
-  const timer = setTimeout(resolve, FAILS_WITHIN_MS);
-  await promise.finally(() => clearTimeout(timer));
-  child.unref();
 }

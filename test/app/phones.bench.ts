@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -14,6 +14,7 @@ import { isInVenue, runOnPhone, VENUE_ADDRESS } from '../fixtures/private-networ
 import { clickTime, followShow } from './click-time.ts';
 import { click, find } from './hands.ts';
 import { prepareLargeNight } from './large-night.ts';
+import { mainLoopShare } from './main-loop-share.ts';
 import type { PhonesAtWork, PhonesReport } from './phones.ts';
 import { startApp } from './start-app.ts';
 import { prepareRoom } from './venue-night.ts';
@@ -122,12 +123,7 @@ function songTime(display: Page): Promise<number> {
 }
 
 async function benchNight(report: Report, processId: number, link: string): Promise<void> {
-  const share = async (work: Promise<unknown>) => {
-    const [before, start] = [mainLoopMs(processId), performance.now()];
-    await work;
-    return ((mainLoopMs(processId) - before) / (performance.now() - start)) * 100;
-  };
-  const without = await share(wait(20_000));
+  const without = await mainLoopShare(processId, wait(20_000));
   const { done } = await startPhones({
     link,
     firstAddress: 20,
@@ -137,7 +133,7 @@ async function benchNight(report: Report, processId: number, link: string): Prom
     commandMs: 2_000,
     seconds: 60,
   });
-  const withPhones = await share(done);
+  const withPhones = await mainLoopShare(processId, done);
   const { answers, refused } = await done;
   const sorted = answers.toSorted((one, other) => one - other);
   const slow = sorted[Math.floor(sorted.length * 0.95)] ?? 0;
@@ -148,11 +144,6 @@ async function benchNight(report: Report, processId: number, link: string): Prom
     'ms',
     `${answers.length} answers, half of them within ${median(answers).toFixed(0)} ms; ${refused} wishes refused`,
   );
-}
-
-/** What the main thread of the process has used of its processor. */
-function mainLoopMs(processId: number): number {
-  return Number(readFileSync(`/proc/${processId}/task/${processId}/schedstat`, 'utf8').split(' ')[0]) / 1e6;
 }
 
 /** They have joined when it returns. */

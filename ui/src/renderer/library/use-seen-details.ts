@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { useHost, useHostState } from '../host/host.ts';
@@ -9,11 +9,10 @@ import { SONG_ROW_HEIGHT } from './song-row.tsx';
 
 /** So many rows at once come into view for the lookup. */
 const STEP = 16;
-/**
- * Nothing is read of what only passes by: each file takes a process of its own, and starting one holds up the whole
- * application.
- */
+/** Nothing is read of what only passes by while the host scrolls or types: each file takes a process of its own. */
 const REST_MS = 150;
+
+const NONE: readonly SearchResultRow[] = [];
 
 export interface SeenDetails {
   readonly details: Details<LibraryMediaDetails>;
@@ -30,20 +29,29 @@ export function useSeenDetails(rows: readonly SearchResultRow[]): SeenDetails {
     ({ settings }) => settings.latestTrackDays > 0 || settings.libraryResultFields.some(isReadFromFile),
   );
   const mostSeen = useHostState((state) => Math.ceil(state.windowHeight / SONG_ROW_HEIGHT));
-  const [scrolled, setScrolled] = useState(0);
+  const top = useRef(0);
+  const [resting, setResting] = useState({ rows: NONE, start: 0 });
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
-  const start = scrolled < rows.length ? scrolled : 0;
+  const waitForRest = useCallback(() => {
+    clearTimeout(rest.current);
+    rest.current = setTimeout(() => {
+      setResting({ rows, start: Math.floor(top.current / SONG_ROW_HEIGHT / STEP) * STEP });
+    }, REST_MS);
+  }, [rows]);
+  useEffect(() => {
+    waitForRest();
+    return () => clearTimeout(rest.current);
+  }, [waitForRest]);
   const ids = useMemo(() => {
-    const seen = isNeeded ? rows.slice(start, start + STEP + mostSeen) : [];
+    const seen = isNeeded ? resting.rows.slice(resting.start, resting.start + STEP + mostSeen) : [];
     return seen.filter(({ id, resultProvider }) => resultProvider === 'local' && fileNames[id]).map(({ id }) => id);
-  }, [rows, start, mostSeen, isNeeded, fileNames]);
+  }, [resting, mostSeen, isNeeded, fileNames]);
   const { values } = useBatchedLookup(ids, useHostState(mediaDetailsRevision), bridge.getLibraryMetadata);
   return {
     details: values,
-    look(top) {
-      clearTimeout(rest.current);
-      rest.current = setTimeout(() => setScrolled(Math.floor(top / SONG_ROW_HEIGHT / STEP) * STEP), REST_MS);
+    look(scrolled) {
+      top.current = scrolled;
+      waitForRest();
     },
   };
 }

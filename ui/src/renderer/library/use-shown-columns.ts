@@ -11,7 +11,7 @@ const SPARSE_COLUMNS: readonly string[] = ['bpm', 'key'];
 const EXPECTED_COLUMNS: readonly string[] = ['artist', 'duration', 'source', 'date'];
 /** So much wider than its columns must be is a list in which titles can be read whole. */
 const ROOM_FOR_TITLES = 300;
-/** Of the other columns the first songs speak for all. */
+/** Of the other columns the first songs speak for all, and those whose files were read. */
 const SONGS_TO_JUDGE = 500;
 
 /**
@@ -31,10 +31,11 @@ export function useShownColumns(
 
   const filled = useMemo(() => {
     const detailsOf = (id: string) => details.find((known) => known.has(id))?.get(id) ?? null;
+    const speakers = rows.filter(({ id }, place) => place < SONGS_TO_JUDGE || details[0]?.has(id));
     return chosen.filter((column) => {
       if (used.has(column) && !SPARSE_COLUMNS.includes(column)) return true;
       const read = cellReader(column);
-      const judged = SPARSE_COLUMNS.includes(column) ? rows : rows.slice(0, SONGS_TO_JUDGE);
+      const judged = SPARSE_COLUMNS.includes(column) ? rows : speakers;
       return judged.some((row) => formatResultCell(column, read(row, detailsOf(row.id), fileNames)) !== '');
     });
   }, [chosen, rows, details, fileNames, used]);

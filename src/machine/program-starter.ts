@@ -1,0 +1,57 @@
+// Runs as a process of its own, for `start-program.ts`.
+import { spawn } from 'node:child_process';
+import type { ProgramNews, ProgramWish } from './start-program.ts';
+
+/** These groups of processes end with the application, however that ends. */
+const groups = new Set<number>();
+
+process.on('message', (wish: ProgramWish) => {
+  if (wish.type === 'start') start(wish);
+  else groups.delete(wish.processId);
+});
+
+process.on('disconnect', () => {
+  for (const group of groups) {
+    try {
+      process.kill(-group, 'SIGKILL');
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+  process.exit();
+});
+
+function start({
+  id,
+  program,
+  arguments: given,
+  isHeard,
+  outlivesUs,
+  ...options
+}: ProgramWish & { readonly type: 'start' }) {
+  const tell = (news: ProgramNews, told = () => {}) => void process.send?.({ id, ...news }, undefined, {}, told);
+  const fail = ({ message, code }: NodeJS.ErrnoException) => tell({ type: 'failed', message, code });
+  try {
+    const child = spawn(program, given, {
+      ...options,
+      detached: process.platform !== 'win32' || outlivesUs,
+      windowsHide: true,
+      stdio: ['ignore', isHeard ? 'pipe' : 'ignore', 'ignore'],
+    });
+    child.on('error', fail);
+    const { pid, stdout } = child;
+    if (pid === undefined) return;
+    // Windows ends the children of a process by itself.
+    if (process.platform !== 'win32' && !outlivesUs) groups.add(pid);
+    tell({ type: 'started', processId: pid });
+    stdout?.on('data', (output: Buffer) => {
+      // The program waits, too, until this is read.
+      stdout.pause();
+      tell({ type: 'output', output }, () => stdout.resume());
+    });
+    child.on('exit', (status) => tell({ type: 'ended', status }));
+    child.on('close', () => tell({ type: 'silent' }));
+  } catch (error) {
+    fail(error as NodeJS.ErrnoException);
+  }
+}

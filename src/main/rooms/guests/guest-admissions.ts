@@ -14,6 +14,7 @@ import type { GuestRegister, RegisteredGuest, RoomNow } from './guest-register.t
 import { type GuestShow, withoutChange } from './guest-show.ts';
 
 const MAX_ROOM_GUESTS = 200;
+const ROOM_IS_FULL = 'The room is full, and a guest was refused. Remove Access in Dada Rorav frees places.';
 const SECOND = 1_000;
 const HOUR = 3_600 * SECOND;
 const SESSION_LIFETIME = 8 * HOUR;
@@ -25,6 +26,8 @@ export class GuestAdmissions {
   readonly #show: GuestShow;
   readonly #register: GuestRegister;
   #areOldRelaysClosed = false;
+  /** Those of which the host has heard. */
+  readonly #fullRooms = new Set<string>();
 
   constructor(show: GuestShow, register: GuestRegister) {
     this.#show = show;
@@ -107,7 +110,12 @@ export class GuestAdmissions {
         return withoutChange(this.#letIn(known));
       }
       this.#checkInvitation(invitation, room);
-      if (this.#guests(state, scope).length >= MAX_ROOM_GUESTS) throw new Refusal('Guest limit reached.');
+      if (this.#guests(state, scope).length >= MAX_ROOM_GUESTS) {
+        if (!this.#fullRooms.has(scope)) this.#show.tellHost(ROOM_IS_FULL);
+        this.#fullRooms.add(scope);
+        throw new Refusal('Guest limit reached.');
+      }
+      this.#fullRooms.delete(scope);
       const id = randomUUID();
       const singerId = randomUUID();
       const change = this.#show.apply(

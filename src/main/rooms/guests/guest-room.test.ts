@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
+import { shell } from '../../../bridges/shell.ts';
 import { newSecret } from '../secrets.ts';
 import { JoinRevisionConflict } from './guest-authority.ts';
 import { type GuestRoom, openLanGuestRoom, openRelayGuestRoom } from './guest-room.ts';
@@ -123,13 +124,20 @@ test('a guest is out when the host says so, when the singer leaves the show, and
   expect(room.guests()).toEqual([]);
 });
 
-test('a room takes 200 guests', () => {
+test('a room takes 200 guests; the host hears once that somebody was refused', () => {
+  const notices = () => trial.told.filter(({ channel }) => channel === shell.onShowNotice.channel);
   const phones = Array.from({ length: 200 }, (_, index) => new Phone(trial).join(room, invitation, `Guest ${index}`));
-  expect(() => new Phone(trial).join(room, invitation)).toThrow('Guest limit reached.');
+  const refuse = () => expect(() => new Phone(trial).join(room, invitation)).toThrow('Guest limit reached.');
+  expect(notices()).toEqual([]);
+  refuse();
+  refuse();
+  expect(notices()).toHaveLength(1);
   phones[0]?.join(room, invitation, 'Guest 0', 0);
   room.revokeGuest(phones[7]?.singerId);
   new Phone(trial).join(room, invitation);
   expect(room.guests()).toHaveLength(200);
+  refuse();
+  expect(notices()).toHaveLength(2);
 });
 
 test('rooms know nothing of each other, and a new one begins without guests', () => {

@@ -34,6 +34,11 @@ export class GuestShow {
     return this.#running.settings;
   }
 
+  /** Of trouble that the guests can't help. */
+  tellHost(message: string): void {
+    this.#running.showNotice(message, 'error');
+  }
+
   /** The last committed show, or inside a transaction the one that it changes. Throws when guests may do nothing now. */
   read(): ShowState {
     return this.#read(false);
@@ -58,7 +63,7 @@ export class GuestShow {
       if (error instanceof UncertainCommit) this.#store.reportUncertainCommit();
       // The guest isn't told why, and only the host can help.
       else if (isSystemTrouble(error)) {
-        this.#running.showNotice(`The show could not be saved. ${sentenceOf(error)}`, 'error');
+        this.tellHost(`The show could not be saved. ${sentenceOf(error)}`);
       }
       throw error;
     }

@@ -17,6 +17,7 @@ let stop = vi.fn(async () => {});
 let opened: LanRoomOpenOptions | null = null;
 let open: LanHostProvider['open'] = async () => room;
 let told: LanRoomStatus[] = [];
+let invitationEnded = vi.fn<() => void>();
 let lifecycle: HostRemoteLifecycle;
 
 const room: LanRoomHandle = {
@@ -37,6 +38,7 @@ beforeEach(() => {
   opened = null;
   open = async () => room;
   told = [];
+  invitationEnded = vi.fn();
   lifecycle = new HostRemoteLifecycle(
     {
       interfaces: () => networks,
@@ -47,6 +49,7 @@ beforeEach(() => {
       },
     },
     (status) => told.push(status),
+    invitationEnded,
   );
   return async () => {
     vi.useRealTimers();
@@ -160,6 +163,7 @@ test('invitations end by themselves, and a network that is gone is told until it
   lifecycle.createInvitation(60);
   vi.advanceTimersByTime(58_000);
   expect(told.at(-1)?.invitation).not.toBe(null);
+  expect(invitationEnded).not.toHaveBeenCalled();
   vi.advanceTimersByTime(4_000);
   expect(told.at(-1)?.invitation).toBe(null);
 
@@ -177,6 +181,7 @@ test('invitations end by themselves, and a network that is gone is told until it
   const { length } = told;
   vi.advanceTimersByTime(60_000);
   expect(told).toHaveLength(length);
+  expect(invitationEnded).toHaveBeenCalledOnce();
 });
 
 test('quitting gives up a room that is opening, and ends an open one', async () => {

@@ -23,6 +23,7 @@ const LONGEST_END_MS = 5_000;
 export class HostRemoteLifecycle {
   readonly #provider: LanHostProvider;
   readonly #publish: (status: LanRoomStatus) => void;
+  readonly #invitationEnded: () => void;
   #selected: ChosenTlsFiles = {};
   #phase: LanRoomStatus['room'] = 'closed';
   #room: LanRoomHandle | null = null;
@@ -39,14 +40,21 @@ export class HostRemoteLifecycle {
   #told = '';
   #watch: NodeJS.Timeout | undefined;
 
-  constructor(provider: LanHostProvider, publish: (status: LanRoomStatus) => void) {
+  /** `invitationEnded`: by itself, while the room is open. */
+  constructor(provider: LanHostProvider, publish: (status: LanRoomStatus) => void, invitationEnded: () => void) {
     this.#provider = provider;
     this.#publish = publish;
+    this.#invitationEnded = invitationEnded;
   }
 
   /** From now on the host window also hears what changes by itself: networks, singers, an invitation's end. */
   watch(): void {
-    this.#watch ??= setInterval(() => this.changed(), LOOK_EVERY_MS).unref();
+    this.#watch ??= setInterval(() => {
+      this.changed();
+      if (this.#phase !== 'open' || !this.#invitation || this.#currentInvitation()) return;
+      this.#invitation = null;
+      this.#invitationEnded();
+    }, LOOK_EVERY_MS).unref();
   }
 
   status(): LanRoomStatus {

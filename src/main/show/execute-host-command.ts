@@ -1,5 +1,6 @@
 import type { HostCommand } from '../../bridges/host-command.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -60,7 +61,8 @@ export function createHostCommands(
     }
     if (command.type === 'request' || command.type === 'editRequest') {
       const { showId, hostEpoch } = running.state;
-      await services.songSources.ownFilesChecked();
+      const source = byId.find(running.state.versions, command.versionId)?.source;
+      if (source?.provider === 'youtube') await services.songSources.ownFilesChecked(source.videoId);
       const error = await mediaReview.refusalToQueue(command.versionId);
       if (error) return refused(error);
       if (showId !== running.state.showId || hostEpoch !== running.state.hostEpoch) {

@@ -1,4 +1,6 @@
 import { foundSongs as channel } from '../../bridges/community-catalog.ts';
+import { isYouTubeId } from '../../domain/songs/streaming-source.ts';
+import { isRecord } from '../../shared/record.ts';
 import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 
@@ -8,7 +10,8 @@ export function serveFoundSongs(
 ): void {
   channels.answer('host', channel, {
     async requestCatalogTrack(input) {
-      await songSources.ownFilesChecked();
+      const track = isRecord(input) && isRecord(input.track) ? input.track : {};
+      if (isYouTubeId(track.youtubeId)) await songSources.ownFilesChecked(track.youtubeId);
       return foundSongs.requestCatalogTrack(input);
     },
     saveDiscoveredKjPick: foundSongs.saveKjPick,

@@ -9,8 +9,8 @@ export interface SongSources {
   /** The next question for ratings reads the connection profile anew. */
   forgetRatingsConnection(): void;
   readonly localRecordingFor: LocalRecordingLookup;
-  /** Resolves when `localRecordingFor` knows the files of what was found last, or after a moment. */
-  ownFilesChecked(): Promise<void>;
+  /** Resolves when `localRecordingFor` knows whether the host has this video as a file of his own, or after a moment. */
+  ownFilesChecked(youtubeId: string): Promise<void>;
   /** Ends what is searched. The catalog on this computer can be read until the show closes. */
   shutdown(): void;
   closeCommunityCatalog(): void;
@@ -22,7 +22,7 @@ export function createSongSources(catalog: CommunityCatalog): SongSources {
     youtubePlayerOpen: false,
     forgetRatingsConnection() {},
     localRecordingFor: catalog.localRecordingFor,
-    ownFilesChecked: () => catalog.ownFilesChecked(),
+    ownFilesChecked: (youtubeId) => catalog.ownFilesChecked(youtubeId),
     shutdown() {},
     closeCommunityCatalog: () => catalog.close(),
   };

@@ -85,9 +85,9 @@ export class CommunityCatalog {
   readonly localRecordingFor: LocalRecordingLookup = (version, state) =>
     version.source?.provider === 'youtube' ? this.#own.find(this.basis, version, state) : null;
 
-  /** Resolves when `localRecordingFor` knows the files of what was found last, or after a moment. */
-  ownFilesChecked(): Promise<void> {
-    return this.#own.checked();
+  /** Resolves when `localRecordingFor` knows whether the host has this video as a file of his own, or after a moment. */
+  ownFilesChecked(youtubeId: string): Promise<void> {
+    return this.#own.checked(youtubeId);
   }
 
   shutdown(): void {

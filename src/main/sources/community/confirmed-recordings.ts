@@ -42,6 +42,10 @@ export class ConfirmedRecordings {
     }
   }
 
+  has(youtubeId: string): boolean {
+    return this.#byVideo.has(youtubeId);
+  }
+
   numberOf(basis: string, version: LibraryVersion, nowMs: number): string | null {
     if (basis !== this.#basis || version.source?.provider !== 'youtube') return null;
     const known = this.#byVideo.get(version.source.videoId);

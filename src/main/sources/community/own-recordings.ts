@@ -50,10 +50,11 @@ export class OwnRecordings {
     this.#evidence.check(media, this.#closing.signal);
   }
 
-  /** Resolves when no file is looked at any more, or after a moment. */
-  async checked(): Promise<void> {
+  /** Resolves when no file is looked at any more that may be this video, or after a moment. */
+  async checked(youtubeId: string): Promise<void> {
     const { checking } = this.#evidence;
-    if (checking) await Promise.race([checking, wait(PATIENCE_MS, undefined, { ref: false })]);
+    if (checking && this.#confirmed.has(youtubeId))
+      await Promise.race([checking, wait(PATIENCE_MS, undefined, { ref: false })]);
   }
 
   /** Null also when it isn't clear, or when the video itself is here. */

@@ -75,7 +75,7 @@ export class CommunityCatalog {
     const file = chosen === null ? inUse : chosen || this.#usualProfile();
     const connectionMode = file === null ? ({ connectionMode: 'public' } as const) : {};
     const access = file ?? this.#publicAccess();
-    if (!access) return { status: 'unavailable', ...connectionMode };
+    if (!access) return { status: 'missing', ...connectionMode };
     const answer = await this.#shared.status(access, file === inUse);
     if (answer.status !== 'ready') return { ...answer, ...connectionMode };
     const { value, ...rest } = answer;

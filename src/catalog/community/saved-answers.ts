@@ -8,6 +8,8 @@ import { isRecord } from '../../shared/record.ts';
 const FORMAT = 1;
 const MOST_ANSWERS = 100;
 const MOST_BYTES = 20 * 1024 * 1024;
+/** Around the answers. */
+const HEAD_BYTES = 200;
 
 export type AnswerKind = 'search' | 'status';
 
@@ -25,6 +27,7 @@ interface Entry {
   readonly value: object;
   /** As it stands in the file: a list of long answers is never written out anew. */
   readonly text: string;
+  readonly bytes: number;
 }
 
 /** The latest answers of the shared catalog, for nights without a line. One profile's are never another's. */
@@ -65,11 +68,12 @@ export class SavedAnswers {
 
   #add(key: string, kind: AnswerKind, value: object, fetchedAt: number): void {
     this.#entries.delete(key);
-    this.#entries.set(key, { kind, fetchedAt, value, text: JSON.stringify({ key, kind, fetchedAt, value }) });
-    let bytes = 0;
+    const text = JSON.stringify({ key, kind, fetchedAt, value });
+    this.#entries.set(key, { kind, fetchedAt, value, text, bytes: Buffer.byteLength(text) + 1 });
+    let bytes = HEAD_BYTES;
     // The newest that fit stay.
-    for (const [place, [old, { text }]] of [...this.#entries].reverse().entries()) {
-      bytes += Buffer.byteLength(text) + 1;
+    for (const [place, [old, entry]] of [...this.#entries].reverse().entries()) {
+      bytes += entry.bytes;
       if (place >= MOST_ANSWERS || bytes > MOST_BYTES) this.#entries.delete(old);
     }
   }

@@ -48,14 +48,15 @@ export class CatalogEvidence {
   }
 
   async #checkNew(media: readonly MediaRow[], signal: AbortSignal): Promise<void> {
-    const checks: Promise<void>[] = [];
+    let looked = 0;
     for (const item of media) {
-      if (checks.length === FILES_IN_A_CHECK) break;
+      if (looked === FILES_IN_A_CHECK || signal.aborted) return;
       const status = await lstat(item.path, { bigint: true }).catch(() => null);
       if (!status?.isFile() || this.#evidence.get(item.id, mediaStatKey(item, status)) !== undefined) continue;
-      checks.push(this.#look(item, mediaStatKey(item, status), signal));
+      looked += 1;
+      // One at a time: the song that plays may lie on the same drive.
+      await this.#look(item, mediaStatKey(item, status), signal);
     }
-    await Promise.all(checks);
   }
 
   async #look(item: MediaRow, identity: string, signal: AbortSignal): Promise<void> {

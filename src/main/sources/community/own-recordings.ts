@@ -66,6 +66,7 @@ export class OwnRecordings {
     if (number === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
     const same: string[] = [];
     for (const { version, media } of this.#videosOf(state, songIdentity(remote))) {
+      if (!this.#services.preparation.isHere(version.id)) continue;
       const status = lstatSync(media.path, { bigint: true, throwIfNoEntry: false });
       if (!status?.isFile() || status.size === 0n) continue;
       const tag = this.#evidence.catalogTagFor(media, status);
@@ -90,8 +91,7 @@ export class OwnRecordings {
     const versions = identity === null ? [] : (localSongs(state.versions).get(identity) ?? []);
     return versions.flatMap((version) => {
       const media = isVersionAllowed(state, version.id, settings) ? store.media(version.id) : null;
-      const isVideo = media !== null && /\.mp4$/i.test(media.path) && this.#services.preparation.isHere(version.id);
-      return isVideo ? { version, media } : [];
+      return media !== null && /\.mp4$/i.test(media.path) ? { version, media } : [];
     });
   }
 }

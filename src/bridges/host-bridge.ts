@@ -24,6 +24,7 @@ import { showReports } from './show-reports.ts';
 import { singerPreview } from './singer-preview.ts';
 import { singerScreens } from './singer-screens.ts';
 import { trackAdjustments } from './track-adjustments.ts';
+import { youtubeDownloads } from './youtube-downloads.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
 export const hostBridge = {
@@ -43,6 +44,7 @@ export const hostBridge = {
   ...mediaTools,
   ...playback,
   ...preparation,
+  ...youtubeDownloads,
   ...trackAdjustments,
   ...bumpers,
   ...audience,

@@ -5,6 +5,7 @@ import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
 import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
+import { playback } from '../../src/bridges/playback.ts';
 import { preparation } from '../../src/bridges/preparation.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
@@ -42,6 +43,8 @@ Object.assign(globalThis, {
   qmr: members,
   /** For tests: what the application's menu would ask of the window. */
   chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
+  /** For tests: the next song starts by itself, or no longer. */
+  pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
   /** For tests: as an import does. */
   addSongs(titles: readonly string[]) {
     const versions = titles.map((title) => ({ id: title, title, artist: 'Late Arrivals', rating: 'clean' as const }));

@@ -157,8 +157,10 @@ export function createPlaybackStart(
     const { selection, right, media, identity } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
-    const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
-    if (refusal !== null) return refused(refusal);
+    const blocked = policyRefusal(running, command, selection.requestId);
+    if (blocked !== null) return refused(blocked);
+    const refusal = playableRefusal(running, services, command);
+    if (refusal) return refusal;
     const known = running.store.media(selection.versionId);
     const isSameMedia = known?.path === media.path && known.fingerprint === media.fingerprint;
     if (!isUnchanged || !isSameMedia || selectionOf(running.state, command)?.versionId !== selection.versionId) {
@@ -213,7 +215,7 @@ export function createPlaybackStart(
       return failureAnswer(error, COULD_NOT_START, running.reportFault);
     }
     const refusal = playableRefusal(running, services, command);
-    if (refusal !== null) return refused(refusal);
+    if (refusal) return refusal;
 
     showAutomation.cancelBumper();
     const hadFullQueue = queueOnSingerDisplay(running, services);

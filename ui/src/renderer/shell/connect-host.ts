@@ -46,6 +46,11 @@ export function connectHost(host: Host): void {
     (comingSongs) => state.change({ comingSongs }),
     () => {},
   );
+  followTold(
+    { ask: bridge.getAdvance, hear: bridge.onAdvance },
+    (advances) => state.change({ advances }),
+    () => {},
+  );
   followShowClock(state);
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);

@@ -47,7 +47,11 @@ test.each([
   await press();
   const generationId = running.state.playback?.generationId ?? '';
   trial.perform({ type: 'skip', generationId, confirmed: true });
-  expect(await press()).toEqual({ ok: false, error: 'Wait 1 seconds before starting the next song.' });
+  expect(await press()).toEqual({
+    ok: false,
+    error: 'Wait 1 seconds before starting the next song.',
+    passesAtMs: running.state.nextStartAtMs,
+  });
   if (!goesOn) await execute({ type: 'stop' }, false);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   await expect.poll(status).toBe(after);

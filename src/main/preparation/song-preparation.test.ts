@@ -75,7 +75,7 @@ const stage = (versionId: string) =>
   );
 
 test('Play brings a song that isn’t here, and plays it once it is', async () => {
-  const { running, services } = trial;
+  const { services } = trial;
   addSong('video', VIDEO);
   stage('video');
   expect(followed).toEqual(['video']);
@@ -84,7 +84,6 @@ test('Play brings a song that isn’t here, and plays it once it is', async () =
   expect(wished).toEqual(['video']);
 
   const path = bring('video');
-  running.broadcast();
   expect(services.preparation.coming).toEqual({});
   const back = services.preparation.leaves(path);
   expect(services.preparation.isHere('video')).toBe(false);

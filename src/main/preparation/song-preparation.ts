@@ -122,7 +122,10 @@ export function createSongPreparation(
         supplier.follow([...new Set(own)]);
       }
     },
-    arrived: (versionId) => services.mediaReview.fileCame(versionId),
+    arrived(versionId) {
+      services.mediaReview.fileCame(versionId);
+      publish();
+    },
     leaves(path) {
       const key = mediaPathKey(path);
       leaving.add(key);

@@ -25,6 +25,7 @@ import { singerPreview } from './singer-preview.ts';
 import { singerScreens } from './singer-screens.ts';
 import { trackAdjustments } from './track-adjustments.ts';
 import { youtubeDownloads } from './youtube-downloads.ts';
+import { youtubeSearch } from './youtube-search.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
 export const hostBridge = {
@@ -45,6 +46,7 @@ export const hostBridge = {
   ...playback,
   ...preparation,
   ...youtubeDownloads,
+  ...youtubeSearch,
   ...trackAdjustments,
   ...bumpers,
   ...audience,

@@ -26,6 +26,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   karaokeProviders: 12_000,
   communityCatalog: 'at once',
   songSources: 'at once',
+  youtubeSearch: 'at once',
   providerCatalogs: 5_000,
   videoDownloads: 12_000,
   singerScreens: 12_000,

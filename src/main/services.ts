@@ -35,6 +35,7 @@ import { createGuestSources } from './sources/guest-sources.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { YouTubeSearch } from './sources/youtube/youtube-search.ts';
 import { UnderWay } from './under-way.ts';
 import { createDocumentation, type Documentation } from './windows/documentation.ts';
 
@@ -82,6 +83,7 @@ interface BuiltServices extends PlaybackServices {
   configurationTransfer: ConfigurationTransfer;
   communityCatalog: CommunityCatalog;
   songSources: SongSources;
+  youtubeSearch: YouTubeSearch;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
@@ -102,6 +104,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const lyricPairImport = new LyricPairImport(running, underWay);
   const services = { ...absent } as Services;
   const communityCatalog = new CommunityCatalog(running, services, songFiles.check);
+  const youtubeSearch = new YouTubeSearch(running, services);
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
@@ -121,7 +124,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
     mediaTools: createMediaTools(running, songFiles.check),
     foundSongs: createFoundSongs(running, services, {
-      youtube: () => null,
+      youtube: ({ searchId, videoId }, id) => youtubeSearch.version(searchId, videoId, id),
       karafun: () => null,
       partytyme: () => null,
     }),
@@ -142,6 +145,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     configurationTransfer: createConfigurationTransfer(running, services),
     communityCatalog,
     songSources: createSongSources(communityCatalog),
+    youtubeSearch,
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

@@ -48,6 +48,7 @@ import { serveShow } from './show/show-channels.ts';
 import { serveCommunityCatalog } from './sources/community/community-channels.ts';
 import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
+import { serveYouTubeSearch } from './sources/youtube/youtube-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -206,6 +207,7 @@ async function buildShell(
   servePreparation(channels, running, services);
   serveFoundSongs(channels, services);
   serveProviderCatalogs(channels, running, services);
+  serveYouTubeSearch(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,

@@ -35,6 +35,7 @@ export function createPreferencesApplication(
     | 'underWay'
     | 'mediaFolders'
     | 'videoDownloads'
+    | 'youtubeSearch'
   >,
 ): ApplyPreferences {
   const persist = createSearchSettings(running, services);
@@ -70,7 +71,7 @@ export function createPreferencesApplication(
 
   /** The new record is stored and current: the running services take it up. */
   const follow = async ({ changed, switchedOff, concernsShow }: Difference, hasNewOutput: boolean) => {
-    const { bumperMusic, songSources, singerScreens } = services;
+    const { bumperMusic, songSources, youtubeSearch, singerScreens } = services;
     // First, so that nothing that fails below hides what was saved.
     running.publishSettings();
     if (changed('desktopUpdateMode')) followUpdateMode(running, services);
@@ -90,7 +91,7 @@ export function createPreferencesApplication(
     if (concernsShow) running.broadcast();
     // What has been stopped by now must not be started again.
     if (running.shuttingDown) return;
-    if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
+    if (changed(...YOUTUBE_SEARCH_KEYS)) youtubeSearch.cancel();
     if (changed('singerScreenEnabled')) singerScreens.request(running.settings.singerScreenEnabled);
     if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
     services.internetRoom.updateBeacon();

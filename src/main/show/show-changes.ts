@@ -22,6 +22,7 @@ type FollowingServices = Uses<
   | 'songSources'
   | 'bumperMusic'
   | 'preparation'
+  | 'youtubeSearch'
 >;
 
 /**
@@ -149,7 +150,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, preparation }: FollowingServices,
+  { showAutomation, playbackStart, localShowPresence, youtubeSearch, bumperMusic, preparation }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -158,7 +159,7 @@ function followCommand(
   if (type === 'stop') localShowPresence.stopShow();
   if (type === 'release') showAutomation.suspendStaging();
   if (type === 'playNow') showAutomation.allowStaging();
-  if (type === 'setPolicy') songSources.cancelYouTubeSearch();
+  if (type === 'setPolicy') youtubeSearch.cancel();
   if (type === 'complete' || type === 'skip' || type === 'stop') {
     playbackStart.songEnded();
     bumperMusic.karaokeEnded();

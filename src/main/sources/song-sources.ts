@@ -3,7 +3,6 @@ import type { CommunityCatalog } from './community/community-catalog.ts';
 
 /** Searches and catalogs on the internet. */
 export interface SongSources {
-  cancelYouTubeSearch(): void;
   /** The host is listening to a video in the YouTube player. */
   readonly youtubePlayerOpen: boolean;
   /** The next question for ratings reads the connection profile anew. */
@@ -18,7 +17,6 @@ export interface SongSources {
 
 export function createSongSources(catalog: CommunityCatalog): SongSources {
   return {
-    cancelYouTubeSearch() {},
     youtubePlayerOpen: false,
     forgetRatingsConnection() {},
     localRecordingFor: catalog.localRecordingFor,

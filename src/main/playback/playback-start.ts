@@ -6,6 +6,7 @@ import type { CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
@@ -148,7 +149,10 @@ export function createPlaybackStart(
     if (song.right !== right) return;
     pauseForOutputLoss(running);
     song.right = null;
-    if (!running.shuttingDown) running.publishDisplay();
+    if (running.shuttingDown) return;
+    running.publishDisplay();
+    const { reason } = right.ended;
+    if (reason instanceof Refusal) running.showNotice(reason.message, 'error');
   };
 
   /** Nothing else sounds any more: from here to the command there is only one short wait. */

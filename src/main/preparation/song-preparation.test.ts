@@ -103,6 +103,7 @@ test('a song of an account falls silent when its right ends, and waits for the n
 
   signOut.abort(new Refusal('The KaraFun account changed. Sign in and press Play again.'));
   expect(running.state.playback?.status).toBe('paused');
+  expect(trial.told.at(-1)?.values[0]).toBe('The KaraFun account changed. Sign in and press Play again.');
   expect(services.songOnDisplay.isAllowed(song)).toBe(false);
   expect(await services.playbackStart.resume()).toEqual({
     ok: false,

@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { lstat, mkdtemp, realpath } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { entriesOf } from './entries.ts';
 import { lstatOrNull } from './file-identity.ts';
 
 /** A new folder, for its owner only, that this process fills and removes. */
@@ -30,7 +31,7 @@ const LEFT = /^\.qmr-[a-z]+-[0-9A-Za-z]{6}$/;
 
 /** Removes what processes that were killed have left hidden in a folder. Nobody may be working there. */
 export function removeLeftFolders(parent: string): void {
-  for (const entry of existsSync(parent) ? readdirSync(parent, { withFileTypes: true }) : []) {
+  for (const entry of entriesOf(parent)) {
     if (!entry.isDirectory() || !LEFT.test(entry.name)) continue;
     try {
       rmSync(join(parent, entry.name), { recursive: true, force: true });

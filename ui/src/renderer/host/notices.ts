@@ -5,7 +5,7 @@ import type { HostState } from './host-state.ts';
 const SHOWN_MS = 8000;
 
 export interface Notices {
-  /** One at a time: the next replaces it. An empty message hides it. It goes by itself at `goesAtMs`. */
+  /** One at a time: the next replaces it. An empty message hides it. It goes by itself at `goesAtMs`; infinite: never. */
   show(message: string, tone: NoticeTone, goesAtMs?: number): void;
   dismiss(): void;
 }
@@ -23,8 +23,9 @@ export function createNotices(state: LiveRecord<HostState>): Notices {
       if (message === '') return;
       state.change({ notice: { message, tone } });
       // An error stays until the host has seen it.
-      if (goesAtMs !== undefined) clearing = setTimeout(dismiss, goesAtMs - Date.now());
-      else if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
+      if (goesAtMs !== undefined) {
+        if (Number.isFinite(goesAtMs)) clearing = setTimeout(dismiss, goesAtMs - Date.now());
+      } else if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
     },
   };
 }

@@ -10,6 +10,7 @@ import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
 import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';
+import type { OnlineFinds } from './online-finds.ts';
 
 const NONE: readonly never[] = [];
 
@@ -20,10 +21,10 @@ export interface FoundSongs {
 }
 
 /** Every song that is found, in the library and online, not sorted by a column yet. */
-export function useFoundSongs(): FoundSongs {
+export function useFoundSongs(finds: OnlineFinds): FoundSongs {
   const { bridge } = useHost();
-  const results = useHostState(libraryResults);
-  const options = useHostState(mergeOptions);
+  const results = useHostState((state) => libraryResults({ state, tracks: finds.communityTracks }));
+  const options = useHostState((state) => mergeOptions({ state, finds }));
   const facet = useHostState(({ browse }) => browse?.facet ?? null);
   const brands = useBatchedLookup(
     useHostState(songsWithUnsureBrand),
@@ -50,8 +51,8 @@ const songsWithUnsureBrand = derived(
 );
 
 const mergeOptions = derived(
-  (state: HostState) => [
-    state.onlineFinds,
+  ({ state, finds }: { readonly state: HostState; readonly finds: OnlineFinds }) => [
+    finds,
     state.libraryFilter,
     tagInForce(state),
     sourceFilters(state),

@@ -15,6 +15,7 @@ import { RemoteHostControllerSettings } from './remote-host-controller-settings.
 import { SharedCatalogSettings } from './shared-catalog-settings.tsx';
 import { ShowPresenceSetting } from './show-presence-setting.tsx';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
+import { YouTubeChannelSettings } from './youtube-channel-settings.tsx';
 
 export interface PreferenceTopic {
   /** For opening Preferences at this topic. */
@@ -86,7 +87,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
         id: 'youtube',
         title: 'YouTube Search',
         keywords: 'channels approved blocked allowlist blacklist subscriptions import Google Takeout',
-        Controls: null,
+        Controls: YouTubeChannelSettings,
       },
       {
         title: 'Shared Karaoke Nerds Catalog',

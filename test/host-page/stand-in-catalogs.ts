@@ -1,6 +1,12 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
-import type { CatalogPage, CatalogVideo, ProviderCatalogStatus } from '../../src/domain/library/online-songs.ts';
+import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
+import type {
+  CatalogPage,
+  CatalogVideo,
+  ProviderCatalogStatus,
+  YouTubeSearchResult,
+} from '../../src/domain/library/online-songs.ts';
 import { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS } from '../../src/shared/provider-catalogs.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
@@ -59,6 +65,13 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
           recordCount: 361_204,
           searchableCount: 96_118,
         };
+  });
+  answer(youtubeSearch.youtubeSearch.cancel, () => {});
+  answer(youtubeSearch.youtubeSearch.search, (query): YouTubeSearchResult => {
+    if (isCut) return { status: 'unavailable', searchId: null, songs: [], message: 'YouTube can’t be reached.' };
+    const song = { title: 'Harbour Lights', artist: 'The Lanterns', metadataSource: 'video-title' } as const;
+    const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
+    return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
   const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
     const label = PROVIDER_CATALOG_LABELS[provider];

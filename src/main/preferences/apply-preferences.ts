@@ -10,17 +10,6 @@ import { createSearchSettings } from './search-settings.ts';
 /** Saves a whole record of preferences and makes the running application follow. Asked by `changeSettings`, in its turn. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
 
-const YOUTUBE_SEARCH_KEYS = [
-  'youtubeSearchEnabled',
-  'youtubeSearchMode',
-  'youtubeApprovedChannels',
-  'youtubeBlockedChannels',
-  'songBlacklist',
-  'artistBlacklist',
-  'ytDlpExecutable',
-  'ytDlpChannel',
-] as const satisfies readonly (keyof Settings)[];
-
 export function createPreferencesApplication(
   running: Running,
   services: Uses<
@@ -35,7 +24,6 @@ export function createPreferencesApplication(
     | 'underWay'
     | 'mediaFolders'
     | 'videoDownloads'
-    | 'youtubeSearch'
   >,
 ): ApplyPreferences {
   const persist = createSearchSettings(running, services);
@@ -71,7 +59,7 @@ export function createPreferencesApplication(
 
   /** The new record is stored and current: the running services take it up. */
   const follow = async ({ changed, switchedOff, concernsShow }: Difference, hasNewOutput: boolean) => {
-    const { bumperMusic, songSources, youtubeSearch, singerScreens } = services;
+    const { bumperMusic, songSources, singerScreens } = services;
     // First, so that nothing that fails below hides what was saved.
     running.publishSettings();
     if (changed('desktopUpdateMode')) followUpdateMode(running, services);
@@ -91,7 +79,6 @@ export function createPreferencesApplication(
     if (concernsShow) running.broadcast();
     // What has been stopped by now must not be started again.
     if (running.shuttingDown) return;
-    if (changed(...YOUTUBE_SEARCH_KEYS)) youtubeSearch.cancel();
     if (changed('singerScreenEnabled')) singerScreens.request(running.settings.singerScreenEnabled);
     if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
     services.internetRoom.updateBeacon();

@@ -22,7 +22,6 @@ type FollowingServices = Uses<
   | 'songSources'
   | 'bumperMusic'
   | 'preparation'
-  | 'youtubeSearch'
 >;
 
 /**
@@ -150,7 +149,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, youtubeSearch, bumperMusic, preparation }: FollowingServices,
+  { showAutomation, playbackStart, localShowPresence, bumperMusic, preparation }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -159,7 +158,6 @@ function followCommand(
   if (type === 'stop') localShowPresence.stopShow();
   if (type === 'release') showAutomation.suspendStaging();
   if (type === 'playNow') showAutomation.allowStaging();
-  if (type === 'setPolicy') youtubeSearch.cancel();
   if (type === 'complete' || type === 'skip' || type === 'stop') {
     playbackStart.songEnded();
     bumperMusic.karaokeEnded();

@@ -70,9 +70,12 @@ const isServiceSearched = ({ settings }: HostState): boolean =>
 
 /** Those outside the library that a search asks. */
 const searchedSources = derived(
-  (state: HostState) => [state.searchableSources, isServiceSearched(state)],
-  (searchable, isServiceAsked): readonly SourceId[] =>
-    searchable.filter((id) => id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked)),
+  (state: HostState) => [state.searchableSources, isServiceSearched(state), state.settings.youtubeSearchEnabled],
+  (searchable, isServiceAsked, isYouTubeOn): readonly SourceId[] =>
+    searchable.filter((id) => {
+      if (id === 'youtube') return isYouTubeOn;
+      return id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked);
+    }),
 );
 
 /** Their catalogs tell where else a song can be had. */
@@ -95,6 +98,13 @@ export const isCatalogAsked = (state: HostState): boolean => isAsked(state, ['ka
 /** They know nothing of ratings and duets. */
 export const areServicesAsked = (state: HostState): boolean =>
   state.libraryFilter === 'all' && isAsked(state, SERVICES);
+
+/** Nobody has approved its videos for a show that allows only some songs, and nobody has rated them. */
+export const isYouTubeAsked = (state: HostState): boolean =>
+  state.libraryFilter === 'all' &&
+  state.show?.policy.ageRestricted === false &&
+  state.show.policy.includeVersionIds === null &&
+  isAsked(state, ['youtube']);
 
 /** The sources that the host shows and that songs can come from now. */
 export const sourceChoices = derived(

@@ -23,7 +23,7 @@ export function SearchStatus({ searches }: { readonly searches: OnlineSearches }
   );
 }
 
-function remarksOf({ catalog: { page }, services }: OnlineSearches): readonly Remark[] {
+function remarksOf({ catalog: { page }, services, youtube }: OnlineSearches): readonly Remark[] {
   const remarks: Remark[] = [];
   if (page && page.status !== 'ready') {
     const tip = 'Karaoke Nerds is unavailable. Check Sources or retry when connected.';
@@ -36,6 +36,9 @@ function remarksOf({ catalog: { page }, services }: OnlineSearches): readonly Re
   if (services.phase === 'complete' && !services.answer?.every(({ status }) => WITHOUT_TROUBLE.includes(status))) {
     const tip = 'Some service catalogs could not be reached. Try again or check Sources.';
     remarks.push({ text: 'Some sources unavailable', tip, isAway: true });
+  }
+  if (youtube.answer && !['ok', 'disabled', 'cancelled'].includes(youtube.answer.status)) {
+    remarks.push({ text: 'YouTube unavailable', tip: youtube.answer.message, isAway: true });
   }
   return remarks;
 }

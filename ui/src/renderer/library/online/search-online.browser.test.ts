@@ -65,11 +65,21 @@ test('songs stay while the same is asked anew; those that may not be sung go at 
   await say('53 results');
 });
 
+test('videos on YouTube are found too, unless the host wants none', async () => {
+  await search('harbour');
+  // And one of each service.
+  await say('4 results');
+  await host.page.waitForSelector('main ::-p-text(Harbour Lights)');
+  await host.page.evaluate(() => qmr.saveSettings({ youtubeSearchEnabled: false }));
+  await say('3 results');
+});
+
 test('the library is searched also without a line, and the host reads what is missing', async () => {
   await search('fo');
   await cutLine(true);
   await host.page.type('input[type=search]', 'g');
   await say('Karaoke Nerds unavailable');
+  await say('YouTube unavailable');
   await say('4 results');
   await cutLine(false);
   await host.page.select('[aria-label="Filter songs"]', 'unrated');

@@ -4,13 +4,14 @@ import type {
   CatalogTrack,
   CatalogVideo,
   ProviderCatalogResult,
+  YouTubeSearchResult,
 } from '../../../../../src/domain/library/online-songs.ts';
 import { derived } from '../../../components/live-record.ts';
 import { useHost, useHostState } from '../../host/host.ts';
 import type { HostState } from '../../host/host-state.ts';
-import { areServicesAsked, isCatalogAsked, wordsSearched } from '../library-search.ts';
+import { areServicesAsked, isCatalogAsked, isYouTubeAsked, wordsSearched } from '../library-search.ts';
 import { NO_ONLINE_FINDS, type OnlineFinds } from '../online-finds.ts';
-import { catalogScope, servicesScope } from './search-scopes.ts';
+import { catalogScope, servicesScope, youtubeScope } from './search-scopes.ts';
 import { type CatalogSearch, useCatalogSearch } from './use-catalog-search.ts';
 import { type Search, useSearch } from './use-search.ts';
 
@@ -18,8 +19,12 @@ export interface OnlineSearches {
   /** The Karaoke Nerds catalog. */
   readonly catalog: CatalogSearch;
   readonly services: Search<readonly ProviderCatalogResult[]>;
+  readonly youtube: Search<YouTubeSearchResult>;
   readonly finds: OnlineFinds;
 }
+
+/** Each question starts a program. */
+const YOUTUBE_REST_MS = 650;
 
 const OnlineSearchesContext = createContext<OnlineSearches | null>(null);
 
@@ -39,12 +44,25 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
     scope: useHostState(servicesScope),
     ask: bridge.searchProviderCatalog,
   });
+  const youtube = useSearch({
+    query: useHostState(wordsSearched),
+    enabled: useHostState(isYouTubeAsked),
+    scope: useHostState(youtubeScope),
+    restMs: YOUTUBE_REST_MS,
+    ask: bridge.youtubeSearch.search,
+    cancel: bridge.youtubeSearch.cancel,
+  });
   const tracks = catalog.page?.tracks;
   const finds = useMemo(
-    () => ({ ...NO_ONLINE_FINDS, communityTracks: tracks?.filter(isVideo) ?? [], catalogs: services.answer }),
-    [tracks, services.answer],
+    () => ({
+      ...NO_ONLINE_FINDS,
+      communityTracks: tracks?.filter(isVideo) ?? [],
+      catalogs: services.answer,
+      youtube: youtube.answer,
+    }),
+    [tracks, services.answer, youtube.answer],
   );
-  return <OnlineSearchesContext value={{ catalog, services, finds }}>{children}</OnlineSearchesContext>;
+  return <OnlineSearchesContext value={{ catalog, services, youtube, finds }}>{children}</OnlineSearchesContext>;
 }
 
 export function useOnlineSearches(): OnlineSearches {

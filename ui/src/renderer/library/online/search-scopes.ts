@@ -13,6 +13,21 @@ export const catalogScope = derived(
   (...parts) => parts,
 );
 
+/** Another one whenever a search on YouTube may find something else. */
+export const youtubeScope = derived(
+  ({ settings, show }: HostState) => [
+    settings.youtubeSearchMode,
+    settings.youtubeApprovedChannels,
+    settings.youtubeBlockedChannels,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.ytDlpExecutable,
+    settings.ytDlpChannel,
+    show?.policy,
+  ],
+  (...parts) => parts,
+);
+
 /** Another one whenever the services may answer otherwise. */
 export const servicesScope = derived(
   ({ settings, show }: HostState) => [

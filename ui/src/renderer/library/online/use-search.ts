@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { validProviderQuery } from '../../../../../src/domain/settings/provider-query.ts';
 
-/** Typing costs one question for each rest of the hand. */
 const REST_MS = 300;
 
 export interface Search<Answer> {
@@ -22,8 +21,12 @@ export interface SearchInput<Answer> {
   readonly scope: unknown;
   /** A single letter is enough where little else can be meant. */
   readonly mayBeLetter?: boolean;
+  /** Typing costs one question for each rest of the hand, which is so long. */
+  readonly restMs?: number;
   /** The same function at each drawing. */
   readonly ask: (query: string) => Promise<Answer>;
+  /** Ends the question that was asked last, when its answer no longer counts. The same function at each drawing. */
+  readonly cancel?: () => Promise<void>;
 }
 
 interface Told<Answer> {
@@ -36,7 +39,7 @@ const NOTHING = { phase: 'waiting', answer: null, of: [] } as const;
 
 /** Asks a catalog for what the host looks for. An answer counts only for the query that it was asked for. */
 export function useSearch<Answer>(input: SearchInput<Answer>): Search<Answer> {
-  const { query, enabled, scope, mayBeLetter, ask } = input;
+  const { query, enabled, scope, mayBeLetter, restMs = REST_MS, ask, cancel } = input;
   const wanted = enabled ? searchableText(query, mayBeLetter) : null;
   const [attempt, setAttempt] = useState(0);
   const [told, setTold] = useState<Told<Answer>>(NOTHING);
@@ -48,12 +51,13 @@ export function useSearch<Answer>(input: SearchInput<Answer>): Search<Answer> {
     const timer = setTimeout(() => {
       setTold((last) => ({ phase: 'searching', answer: answerTo(last, wanted, ask), of }));
       ask(wanted).then(take, () => take(null));
-    }, REST_MS);
+    }, restMs);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
+      cancel?.().catch(() => {});
     };
-  }, [wanted, scope, ask, attempt]);
+  }, [wanted, scope, ask, attempt, restMs, cancel]);
 
   const isTold = [wanted, ask, scope, attempt].every((part, index) => part === told.of[index]);
   return {

@@ -94,3 +94,35 @@ test.each([
   // A missing word makes 100.
   expect(compared.difference).toBeLessThan(40);
 });
+
+test('what can’t be pictured spoils none of the next pictures', async () => {
+  const pages = await openDisplayPages(tmpdir());
+  onTestFinished(pages.close);
+  const { page, show, told } = await pages.open();
+  // The page lets nothing foreign in but a song.
+  await page.setBypassCSP(true);
+  await page.reload();
+  await show(displayState({ next, branding }));
+  const take = async (id: string) => {
+    const request: PictureRequest = { id, width: 320, height: 200, quality: 80, always: true };
+    await page.evaluate((wanted) => standIn.listeners.onPicture?.(wanted), request);
+    const answer = async () => {
+      const results = (await told()).flatMap(([name, result]) => (name === 'pictureResult' ? [result] : []));
+      return (results as PictureResult[]).find((result) => result.id === id)?.ok;
+    };
+    await expect.poll(answer).toBeDefined();
+    return answer();
+  };
+  await page.evaluate(async () => {
+    const foreign =
+      '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><foreignObject width="9" height="9"/></svg>';
+    const picture = new Image();
+    picture.id = 'foreign';
+    picture.src = URL.createObjectURL(new Blob([foreign], { type: 'image/svg+xml' }));
+    await picture.decode();
+    document.body.append(picture);
+  });
+  expect(await take('foreign')).toBe(false);
+  await page.evaluate(() => document.querySelector('#foreign')?.remove());
+  expect(await take('own')).toBe(true);
+});

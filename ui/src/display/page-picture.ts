@@ -2,7 +2,7 @@ import type { PictureRequest, PictureResult } from '../../../src/bridges/display
 import { drawElement } from './draw-element.ts';
 
 /** Another one for each picture would cost more than all that is drawn on it. */
-const canvas = new OffscreenCanvas(1, 1);
+let canvas = new OffscreenCanvas(1, 1);
 
 /**
  * Pictures what the singers see while something moves: the browser's own pictures take several times as long, and would
@@ -20,6 +20,8 @@ export async function picturePage({ id, width, height, quality, always }: Pictur
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
     return { id, ok: true, jpeg: await base64Of(jpeg) };
   } catch (error) {
+    // A song whose file was exchanged while it played spoils the canvas for good.
+    canvas = new OffscreenCanvas(1, 1);
     reportError(error);
     return { id, ok: false };
   }

@@ -56,10 +56,10 @@ export function LibraryView() {
         }
       />
       <div className={styles.last}>
+        <MissingSongForm />
         <div className={styles.pages}>
           <CatalogPager pages={catalog} things="Results" onRestart={catalog.restart} />
         </div>
-        <MissingSongForm />
       </div>
     </>
   );

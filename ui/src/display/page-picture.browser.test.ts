@@ -26,17 +26,21 @@ const song = playing({
   singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
 });
 
+const large = { width: 1600, height: 1000 };
+
 test.each([
-  ['of a song', displayState({ playback: song, next, logo, branding })],
-  ['of a banner between songs', displayState({ next, logo, branding, roomQrUrl })],
+  ['of a song', large, displayState({ playback: song, next, logo, branding })],
+  ['of a song, for the host’s preview', { width: 640, height: 400 }, displayState({ playback: song })],
+  ['of a banner between songs', large, displayState({ next, logo, branding, roomQrUrl })],
   [
     'of a banner below a logo in the middle',
+    large,
     displayState({ next: ['Ana'], logo, branding: { ...branding, displayLogoPosition: 'classic' } }),
   ],
-])('the picture that the page makes %s looks like the page', async (_what, state) => {
+])('the picture that the page makes %s looks like the page', async (_what, size, state) => {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5 });
+  if (state.playback) makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
@@ -51,8 +55,7 @@ test.each([
 
   const request: PictureRequest = {
     id: 'one',
-    width: 1600,
-    height: 1000,
+    ...size,
     quality: 80,
     always: state.playback !== null,
   };
@@ -90,7 +93,7 @@ test.each([
     `data:image/jpeg;base64,${jpeg}`,
     `data:image/png;base64,${screenshot}`,
   );
-  expect(compared.size).toEqual([1600, 900]);
+  expect(compared.size).toEqual([size.width, (size.width / 16) * 9]);
   // A missing word makes 100.
   expect(compared.difference).toBeLessThan(40);
 });

@@ -1,5 +1,6 @@
 import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
 import { drawElement } from './draw-element.ts';
+import { thinVideo } from './thinned-video.ts';
 
 /** Another one for each picture would cost more than all that is drawn on it. */
 let canvas = new OffscreenCanvas(1, 1);
@@ -15,8 +16,11 @@ export async function picturePage({ id, width, height, quality, always }: Pictur
     fitCanvas(Math.round(innerWidth * scale), Math.round(innerHeight * scale));
     const context = canvas.getContext('2d', { alpha: false });
     if (!context) return { id, ok: false };
+    const video = document.querySelector('video');
+    const thinned = video && (await thinVideo(video, canvas.width, canvas.height));
     context.setTransform(canvas.width / innerWidth, 0, 0, canvas.height / innerHeight, 0, 0);
-    drawElement(context, document.body);
+    drawElement(context, document.body, (one) => (one === video && thinned) || one);
+    thinned?.close();
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
     return { id, ok: true, jpeg: await base64Of(jpeg) };
   } catch (error) {

@@ -27,4 +27,6 @@ export const youtubeSearch = {
     /** Null: the host chose no file. Nothing is saved. */
     importSubscriptions: request<readonly [], ImportedSubscriptions | null>('host:youtube-subscriptions-import'),
   },
+  /** In a window of its own, for the host alone. */
+  openCommunityVideo: request<readonly [videoId: string], HostActionResult>('host:karaokenerds-open-video'),
 };

@@ -27,6 +27,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   communityCatalog: 'at once',
   songSources: 'at once',
   youtubeSearch: 'at once',
+  youtubePlayer: 'nothing to end',
   providerCatalogs: 5_000,
   videoDownloads: 12_000,
   singerScreens: 12_000,

@@ -35,6 +35,7 @@ import { createGuestSources } from './sources/guest-sources.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { YouTubePlayer } from './sources/youtube/youtube-player.ts';
 import { YouTubeSearch } from './sources/youtube/youtube-search.ts';
 import { UnderWay } from './under-way.ts';
 import { createDocumentation, type Documentation } from './windows/documentation.ts';
@@ -84,6 +85,7 @@ interface BuiltServices extends PlaybackServices {
   communityCatalog: CommunityCatalog;
   songSources: SongSources;
   youtubeSearch: YouTubeSearch;
+  youtubePlayer: YouTubePlayer;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
@@ -146,6 +148,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     communityCatalog,
     songSources: createSongSources(communityCatalog),
     youtubeSearch,
+    youtubePlayer: new YouTubePlayer(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

@@ -24,11 +24,11 @@ export function policyRefusal(
 /** Why nothing can sound now, whichever song it is. */
 export function playableRefusal(
   running: Running,
-  services: Uses<'bumperMusic' | 'songSources'>,
+  services: Uses<'bumperMusic' | 'youtubePlayer'>,
   command: PlayCommand,
 ): FailedAction | null {
   const { state } = running;
-  if (services.songSources.youtubePlayerOpen) {
+  if (services.youtubePlayer.isOpen) {
     return refused('Close the YouTube player before starting or resuming karaoke.');
   }
   if (services.bumperMusic.starting) {

@@ -69,7 +69,7 @@ interface CheckedSong {
  */
 export function createPlaybackStart(
   running: Running,
-  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'songSources' | 'underWay'>,
+  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'underWay' | 'youtubePlayer'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
   const earlyLoading = createEarlyLoading(running, song);

@@ -3,8 +3,6 @@ import type { CommunityCatalog } from './community/community-catalog.ts';
 
 /** Searches and catalogs on the internet. */
 export interface SongSources {
-  /** The host is listening to a video in the YouTube player. */
-  readonly youtubePlayerOpen: boolean;
   /** The next question for ratings reads the connection profile anew. */
   forgetRatingsConnection(): void;
   readonly localRecordingFor: LocalRecordingLookup;
@@ -17,7 +15,6 @@ export interface SongSources {
 
 export function createSongSources(catalog: CommunityCatalog): SongSources {
   return {
-    youtubePlayerOpen: false,
     forgetRatingsConnection() {},
     localRecordingFor: catalog.localRecordingFor,
     ownFilesChecked: (youtubeId) => catalog.ownFilesChecked(youtubeId),

@@ -6,13 +6,18 @@ import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
-import { refused } from '../../show/failure-answer.ts';
+import { failureAnswer, refused } from '../../show/failure-answer.ts';
 import type { WindowChannels } from '../../window-channels.ts';
 
 export function serveYouTubeSearch(
   channels: WindowChannels,
   running: Running,
-  { youtubeSearch, songSources, foundSongs }: Uses<'youtubeSearch' | 'songSources' | 'foundSongs'>,
+  {
+    youtubeSearch,
+    youtubePlayer,
+    songSources,
+    foundSongs,
+  }: Uses<'youtubeSearch' | 'youtubePlayer' | 'songSources' | 'foundSongs'>,
 ): void {
   channels.answer('host', channel, {
     youtubeSearch: {
@@ -42,6 +47,14 @@ export function serveYouTubeSearch(
         });
         return parseYouTubeSubscriptions(content.toString());
       },
+    },
+    async openCommunityVideo(videoId) {
+      try {
+        await youtubePlayer.open(videoId);
+        return { ok: true };
+      } catch (error) {
+        return failureAnswer(error, 'Could not open the YouTube player.', running.reportFault);
+      }
     },
   });
 }

@@ -7,9 +7,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type RelayProcess, startRelay } from '../../../../test/relay/start-relay.ts';
 import type { Trouble } from '../../../../test/service/serve-questions.ts';
 import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
+import { newSecret } from '../../../machine/secrets.ts';
 import type { GuestProviderCatalog } from '../guests/guest-providers.ts';
 import { type GuestsTrial, guestsTrial, SHOW } from '../guests/guests.fixture.ts';
-import { newSecret } from '../secrets.ts';
 import { CONNECTION_FILE } from './connection-file.ts';
 import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
 import { InternetQueueClient } from './internet-queue-client.ts';

@@ -8,6 +8,7 @@ import { filenameMetadata } from './filename-metadata.ts';
 import { internetRoom } from './internet-room.ts';
 import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
+import { localControl } from './local-control.ts';
 import { localShowPresence } from './local-show-presence.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
@@ -56,6 +57,7 @@ export const hostBridge = {
   ...lanRoom,
   ...remoteHostController,
   ...localShowPresence,
+  ...localControl,
   ...desktopUpdates,
 };
 

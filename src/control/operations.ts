@@ -61,7 +61,7 @@ interface OfPerformance {
 }
 
 export type ControlOperation =
-  | { readonly operation: Plain }
+  | { readonly [Name in Plain]: { readonly operation: Name } }[Plain]
   | { readonly operation: 'singers.list'; readonly page: number }
   | { readonly operation: 'reports.list'; readonly period: 'all' | '30' | '90'; readonly page: number }
   | { readonly operation: 'reports.tracks'; readonly reportId: string; readonly page: number }
@@ -73,7 +73,14 @@ export type ControlOperation =
   | ({ readonly operation: 'tempo.reset' | 'tempo.check' } & OfPerformance)
   | ({ readonly operation: 'tempo.save'; readonly scope: 'track' | 'singer' } & OfPerformance);
 
-export type TempoOperation = Extract<ControlOperation, { readonly operation: `tempo.${string}` } & OfPerformance>;
+/** Those that the host must allow. */
+export type PlaybackOperation = ChangesOf<'playback'>;
+export type TempoOperation = ChangesOf<'tempo'>;
+
+type ChangesOf<Group extends string> = Exclude<
+  Extract<ControlOperation, { readonly operation: `${Group}.${string}` }>,
+  { readonly operation: `${Group}.status` }
+>;
 
 type Accepts = (value: unknown) => boolean;
 

@@ -1,6 +1,6 @@
 import { type AudienceOutput, createAudienceOutput } from './audience/audience-output.ts';
 import { type BumperMusic, createBumperMusic } from './bumpers/bumper-music.ts';
-import { absentLocalControl, type LocalControl } from './control/local-control.ts';
+import { createLocalControl, type LocalControl } from './control/local-control.ts';
 import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { createQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { EmbeddedMetadata } from './library/embedded-metadata.ts';
@@ -80,6 +80,7 @@ interface BuiltServices extends PlaybackServices {
   remoteController: RemoteHostController;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
+  localControl: LocalControl;
   sessionFiles: SessionFiles;
   configurationTransfer: ConfigurationTransfer;
   communityCatalog: CommunityCatalog;
@@ -92,7 +93,6 @@ interface BuiltServices extends PlaybackServices {
 interface AbsentServices {
   videoDownloads: VideoDownloads;
   karaokeProviders: KaraokeProviders;
-  localControl: LocalControl;
 }
 
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
@@ -100,7 +100,6 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const absent: AbsentServices = {
     videoDownloads: absentVideoDownloads,
     karaokeProviders: absentKaraokeProviders,
-    localControl: absentLocalControl,
   };
   const underWay = new UnderWay();
   const lyricPairImport = new LyricPairImport(running, underWay);
@@ -143,6 +142,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     remoteController: new RemoteHostController(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
+    localControl: createLocalControl(running, services),
     sessionFiles: createSessionFiles(running, services),
     configurationTransfer: createConfigurationTransfer(running, services),
     communityCatalog,

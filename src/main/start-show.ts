@@ -11,6 +11,7 @@ import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
 import { serveAudience } from './audience/audience-channels.ts';
 import { serveBumpers } from './bumpers/bumper-channels.ts';
+import { serveLocalControl } from './control/local-control-channels.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
@@ -221,6 +222,8 @@ async function buildShell(
   services.showReports.open();
   serveShowReports(channels, running, services);
   serveDesktopUpdates(channels, services);
+  services.localControl.open(entrance.dispatch);
+  serveLocalControl(channels, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

@@ -4,6 +4,7 @@ import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
+import { localControl } from '../../src/bridges/local-control.ts';
 import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
 import { playback } from '../../src/bridges/playback.ts';
 import { preparation } from '../../src/bridges/preparation.ts';
@@ -144,6 +145,7 @@ answer(localShowPresence.localShowPresence.set, (enabled) => {
 });
 answer(localShowPresence.showAnalyticsDocumentation, () => {});
 
+answer(localControl.getLocalControlStatus, () => ({ enabled: false, status: 'disabled' as const }));
 answer(desktopUpdates.desktopUpdateStatus, () => ({
   phase: 'unavailable' as const,
   message: 'Update checks are available in packaged Melvane builds.',

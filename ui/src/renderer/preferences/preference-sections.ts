@@ -9,6 +9,7 @@ import { DesktopUpdateSettings } from './desktop-update-settings.tsx';
 import { ImportedMetadataTopic } from './imported-metadata-topic.tsx';
 import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
+import { LocalApiSettings } from './local-api-settings.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
 import { RemoteHostControllerSettings } from './remote-host-controller-settings.tsx';
@@ -199,7 +200,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
       {
         keywords:
           'command line local control queue control install CLI PATH documentation qmr melvane shell API localhost port',
-        Controls: null,
+        Controls: LocalApiSettings,
       },
     ],
   },

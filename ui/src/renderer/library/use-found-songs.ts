@@ -9,7 +9,8 @@ import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
-import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';
+import { keepSeats, type Seats } from './keep-seats.ts';
+import { libraryResults, mediaDetailsRevision, searchedFor, sourceFilters, tagInForce } from './library-search.ts';
 import type { OnlineFinds } from './online-finds.ts';
 
 const NONE: readonly never[] = [];
@@ -31,11 +32,14 @@ export function useFoundSongs(finds: OnlineFinds): FoundSongs {
     useHostState(mediaDetailsRevision),
     bridge.getLibraryMetadata,
   );
+  const askedFor = useHostState(searchedFor);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they count for what is looked for now.
+  const seats = useMemo((): Seats => new Map(), [askedFor]);
   const rows = useMemo(() => {
     const matches = (row: SearchResultRow) =>
       options.matches(row) && (!facet || matchesBrowseFacet(facet, row, brands.values.get(row.id) ?? null));
-    return buildSearchResults(results, { ...options, matches });
-  }, [results, options, facet, brands.values]);
+    return keepSeats(buildSearchResults(results, { ...options, matches }), seats);
+  }, [results, options, facet, brands.values, seats]);
   return { rows, loading: brands.loading };
 }
 

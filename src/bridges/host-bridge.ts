@@ -24,6 +24,7 @@ import { show } from './show.ts';
 import { showReports } from './show-reports.ts';
 import { singerPreview } from './singer-preview.ts';
 import { singerScreens } from './singer-screens.ts';
+import { songRatings } from './song-ratings.ts';
 import { trackAdjustments } from './track-adjustments.ts';
 import { youtubeDownloads } from './youtube-downloads.ts';
 import { youtubeSearch } from './youtube-search.ts';
@@ -48,6 +49,7 @@ export const hostBridge = {
   ...preparation,
   ...youtubeDownloads,
   ...youtubeSearch,
+  ...songRatings,
   ...trackAdjustments,
   ...bumpers,
   ...audience,

@@ -33,6 +33,7 @@ import { CommunityCatalog } from './sources/community/community-catalog.ts';
 import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
 import { createGuestSources } from './sources/guest-sources.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
+import { SongRatings } from './sources/song-ratings.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
 import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
 import { YouTubePlayer } from './sources/youtube/youtube-player.ts';
@@ -85,6 +86,7 @@ interface BuiltServices extends PlaybackServices {
   configurationTransfer: ConfigurationTransfer;
   communityCatalog: CommunityCatalog;
   songSources: SongSources;
+  songRatings: SongRatings;
   youtubeSearch: YouTubeSearch;
   youtubePlayer: YouTubePlayer;
 }
@@ -147,6 +149,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     configurationTransfer: createConfigurationTransfer(running, services),
     communityCatalog,
     songSources: createSongSources(communityCatalog),
+    songRatings: new SongRatings(running),
     youtubeSearch,
     youtubePlayer: new YouTubePlayer(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),

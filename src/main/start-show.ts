@@ -49,6 +49,7 @@ import { serveShow } from './show/show-channels.ts';
 import { serveCommunityCatalog } from './sources/community/community-channels.ts';
 import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
+import { serveSongRatings } from './sources/song-rating-channels.ts';
 import { serveYouTubeSearch } from './sources/youtube/youtube-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
@@ -209,6 +210,7 @@ async function buildShell(
   serveFoundSongs(channels, services);
   serveProviderCatalogs(channels, running, services);
   serveYouTubeSearch(channels, running, services);
+  serveSongRatings(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,

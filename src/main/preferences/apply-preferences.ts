@@ -21,7 +21,6 @@ export function createPreferencesApplication(
     | 'localControl'
     | 'showAutomation'
     | 'singerScreens'
-    | 'songSources'
     | 'underWay'
     | 'mediaFolders'
     | 'videoDownloads'
@@ -73,11 +72,10 @@ export function createPreferencesApplication(
   /** The new record is stored and current: the running services take it up. */
   const follow = async (difference: Difference, hasNewOutput: boolean) => {
     const { changed, switchedOff, concernsShow } = difference;
-    const { bumperMusic, songSources, singerScreens } = services;
+    const { bumperMusic, singerScreens } = services;
     // First, so that nothing that fails below hides what was saved.
     running.publishSettings();
     if (changed('desktopUpdateMode')) followUpdateMode(running, services);
-    if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
     const { playing } = bumperMusic;
     if (playing && (switchedOff('autoBumper') || (switchedOff('includeBuiltInBumpers') && playing.builtIn))) {
       await bumperMusic.stop();

@@ -12,6 +12,7 @@ import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './lib
 import { LocalApiSettings } from './local-api-settings.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
+import { RatingProfileSettings } from './rating-profile-settings.tsx';
 import { RemoteHostControllerSettings } from './remote-host-controller-settings.tsx';
 import { SharedCatalogSettings } from './shared-catalog-settings.tsx';
 import { ShowPresenceSetting } from './show-presence-setting.tsx';
@@ -105,7 +106,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
         id: 'ratings',
         title: 'Song Ratings',
         keywords: 'rate rating vote stars recording connection private writer profile',
-        Controls: null,
+        Controls: RatingProfileSettings,
       },
     ],
   },

@@ -1,26 +1,15 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
-import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
-import type {
-  CatalogPage,
-  CatalogVideo,
-  ProviderCatalogStatus,
-  YouTubeSearchResult,
-} from '../../src/domain/library/online-songs.ts';
+import type { CatalogPage, CatalogVideo, ProviderCatalogStatus } from '../../src/domain/library/online-songs.ts';
 import { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS } from '../../src/shared/provider-catalogs.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
 const SONGS_IN_A_PAGE = 50;
 
-const BRANDS = [
-  { brand: 'oddkey', brandSlug: 'oddkey', brandCode: 'ODD', brandName: 'Oddkey' },
-  { brand: 'sing-parlour', brandSlug: 'sing-parlour', brandCode: 'SP', brandName: 'Sing Parlour' },
-] as const;
-
-/** Three pages of songs with "umbrella" in their titles, every tenth of another brand. */
+/** Three pages of songs with "umbrella" in their titles. */
 const SONGS = Array.from({ length: 120 }, (_, index): CatalogVideo => {
   const youtubeId = `umbrella${String(index).padStart(3, '0')}`;
-  const brand = BRANDS[index % 10 === 0 ? 1 : 0];
+  const brand = { brand: 'oddkey', brandSlug: 'oddkey', brandCode: 'ODD', brandName: 'Oddkey' };
   return { id: youtubeId, youtubeId, title: `Umbrella ${index + 1}`, artist: 'The Unhurried Postmen', ...brand };
 });
 
@@ -33,14 +22,9 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     },
   });
 
-  answer(communityCatalog.searchCommunityCatalog, async (query, cursor, browsed): Promise<CatalogPage> => {
-    await new Promise((resolve) => setTimeout(resolve, 50));
+  answer(communityCatalog.searchCommunityCatalog, (query, cursor): CatalogPage => {
     if (isCut) return { status: 'unavailable', tracks: [], limited: false, lastSuccess: null };
-    const isWanted = ({ title, artist, brandCode }: CatalogVideo) => {
-      if (!browsed) return `${title} ${artist}`.toLowerCase().includes(query.toLowerCase());
-      return 'artist' in browsed ? artist === browsed.artist : brandCode === browsed.brand;
-    };
-    const found = SONGS.filter(isWanted);
+    const found = SONGS.filter(({ title, artist }) => `${title} ${artist}`.toLowerCase().includes(query.toLowerCase()));
     const end = Number(cursor ?? 0) + SONGS_IN_A_PAGE;
     return {
       status: 'ready',
@@ -65,13 +49,6 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
           recordCount: 361_204,
           searchableCount: 96_118,
         };
-  });
-  answer(youtubeSearch.youtubeSearch.cancel, () => {});
-  answer(youtubeSearch.youtubeSearch.search, (query): YouTubeSearchResult => {
-    if (isCut) return { status: 'unavailable', searchId: null, songs: [], message: 'YouTube can’t be reached.' };
-    const song = { title: 'Harbour Lights', artist: 'The Lanterns', metadataSource: 'video-title' } as const;
-    const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
-    return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
   const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
     const label = PROVIDER_CATALOG_LABELS[provider];

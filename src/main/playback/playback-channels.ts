@@ -11,9 +11,8 @@ export function servePlayback(
   {
     transportActions,
     playbackTimeline,
-    showAutomation,
     trackAdjustments,
-  }: Uses<'playbackTimeline' | 'showAutomation' | 'trackAdjustments' | 'transportActions'>,
+  }: Uses<'playbackTimeline' | 'trackAdjustments' | 'transportActions'>,
 ): void {
   channels.answer('host', adjustments, {
     getTrackAdjustments: trackAdjustments.snapshot,
@@ -29,7 +28,6 @@ export function servePlayback(
         : refused('The song is unavailable under the current show policy.'),
     restartTrack: transportActions.restart,
     getTimeline: playbackTimeline.snapshot,
-    getAdvance: () => showAutomation.advances,
     seek: (input) => {
       if (!isRecord(input)) return refused('Invalid playback position.');
       const { generation, position } = input;

@@ -6,7 +6,6 @@ import type { CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
-import { Refusal } from '../../shared/refusal.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
@@ -69,7 +68,7 @@ interface CheckedSong {
  */
 export function createPlaybackStart(
   running: Running,
-  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'underWay' | 'youtubePlayer'>,
+  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'songSources' | 'underWay'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
   const earlyLoading = createEarlyLoading(running, song);
@@ -149,10 +148,7 @@ export function createPlaybackStart(
     if (song.right !== right) return;
     pauseForOutputLoss(running);
     song.right = null;
-    if (running.shuttingDown) return;
-    running.publishDisplay();
-    const { reason } = right.ended;
-    if (reason instanceof Refusal) running.showNotice(reason.message, 'error');
+    if (!running.shuttingDown) running.publishDisplay();
   };
 
   /** Nothing else sounds any more: from here to the command there is only one short wait. */
@@ -161,10 +157,8 @@ export function createPlaybackStart(
     const { selection, right, media, identity } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
-    const blocked = policyRefusal(running, command, selection.requestId);
-    if (blocked !== null) return refused(blocked);
-    const refusal = playableRefusal(running, services, command);
-    if (refusal) return refusal;
+    const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
+    if (refusal !== null) return refused(refusal);
     const known = running.store.media(selection.versionId);
     const isSameMedia = known?.path === media.path && known.fingerprint === media.fingerprint;
     if (!isUnchanged || !isSameMedia || selectionOf(running.state, command)?.versionId !== selection.versionId) {
@@ -219,7 +213,7 @@ export function createPlaybackStart(
       return failureAnswer(error, COULD_NOT_START, running.reportFault);
     }
     const refusal = playableRefusal(running, services, command);
-    if (refusal) return refusal;
+    if (refusal !== null) return refused(refusal);
 
     showAutomation.cancelBumper();
     const hadFullQueue = queueOnSingerDisplay(running, services);

@@ -47,11 +47,7 @@ test.each([
   await press();
   const generationId = running.state.playback?.generationId ?? '';
   trial.perform({ type: 'skip', generationId, confirmed: true });
-  expect(await press()).toEqual({
-    ok: false,
-    error: 'Wait 1 seconds before starting the next song.',
-    passesAtMs: running.state.nextStartAtMs,
-  });
+  expect(await press()).toEqual({ ok: false, error: 'Wait 1 seconds before starting the next song.' });
   if (!goesOn) await execute({ type: 'stop' }, false);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   await expect.poll(status).toBe(after);
@@ -147,7 +143,10 @@ test.each([
   const song = { title: 'Song', artist: '', rating: 'clean' } as const;
   trial.perform(
     { type: 'addVersion', version: { ...song, id: 'v2' } },
-    { type: 'addVersion', version: { ...song, id: 'v3', source: { provider: 'youtube', videoId: 'abcdefghijk' } } },
+    {
+      type: 'addVersion',
+      version: { ...song, id: 'v3', source: { provider: 'karafun', catalog: 'catalog', songId: '17' } },
+    },
   );
   expect(await actions.playSongNow(versionId)).toEqual({ ok: false, error });
 });

@@ -9,7 +9,7 @@ export type PersistSearchSettings = (proposed: Settings) => void;
 
 export function createSearchSettings(
   running: Running,
-  services: Uses<'karaokeProviders' | 'videoDownloads'>,
+  services: Uses<'karaokeProviders' | 'songSources' | 'videoDownloads'>,
 ): PersistSearchSettings {
   return (proposed) => {
     const sourcesChange = !isDeepStrictEqual(running.settings.sourceVisibility, proposed.sourceVisibility);
@@ -21,6 +21,7 @@ export function createSearchSettings(
         () => running.writeSettings(proposed),
         running.broadcast,
       );
+      services.songSources.cancelYouTubeSearch();
       services.karaokeProviders.invalidateSearches();
     } else {
       running.writeSettings(proposed);

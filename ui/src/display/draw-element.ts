@@ -2,14 +2,9 @@ import { drawText } from './draw-text.ts';
 
 /**
  * Draws an element of this page, and all in it, where it stands. It knows what `display.css` uses around a video: plates,
- * frames, pictures, drawings and text, each of which may move, fade and be cut off. `pictureOf`: what is drawn in place of
- * a video.
+ * frames, pictures, drawings and text, each of which may move, fade and be cut off.
  */
-export function drawElement(
-  context: OffscreenCanvasRenderingContext2D,
-  element: Element,
-  pictureOf: (video: HTMLVideoElement) => CanvasImageSource,
-): void {
+export function drawElement(context: OffscreenCanvasRenderingContext2D, element: Element): void {
   const style = getComputedStyle(element);
   const opacity = Number(style.opacity);
   if (style.display === 'none' || opacity === 0) return;
@@ -19,7 +14,7 @@ export function drawElement(
   if (style.visibility === 'visible') {
     drawGround(context, box, style);
     if (element instanceof HTMLVideoElement) {
-      drawContained(context, pictureOf(element), element.videoWidth, element.videoHeight, box, style);
+      drawContained(context, element, element.videoWidth, element.videoHeight, box, style);
     } else if (element instanceof HTMLImageElement) {
       drawContained(context, element, element.naturalWidth, element.naturalHeight, box, style);
     } else if (element instanceof SVGGeometryElement) {
@@ -32,7 +27,7 @@ export function drawElement(
     context.clip();
   }
   for (const child of element.childNodes) {
-    if (child instanceof Element) drawElement(context, child, pictureOf);
+    if (child instanceof Element) drawElement(context, child);
     else if (child instanceof Text && style.visibility === 'visible') drawText(context, child, style);
   }
   context.restore();
@@ -53,7 +48,7 @@ function drawGround(context: OffscreenCanvasRenderingContext2D, box: DOMRect, st
 /** As `object-fit: contain` does. */
 function drawContained(
   context: OffscreenCanvasRenderingContext2D,
-  picture: CanvasImageSource,
+  picture: HTMLVideoElement | HTMLImageElement,
   width: number,
   height: number,
   box: DOMRect,

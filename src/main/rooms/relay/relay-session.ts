@@ -15,8 +15,12 @@ const POLL_MS = 30_000;
 const REFUSAL_MS = 1_000;
 const LEAST_PAUSE_MS = 100;
 const LONGEST_RETRY_PAUSE_MS = 15_000;
-/** Of late answers in a row. Fewer phones may just have gone. */
-const MOST_REFUSED = 5;
+
+/**
+ * When answers are sent: beside the next poll, before it as far as they are ready, or all of them before it. A relay may want
+ * the last. It shows that only by refusing some, as it also does when their phones have gone.
+ */
+type AnswerOrder = 'beside' | 'ready-first' | 'all-first';
 
 export interface SessionNews {
   connected(): void;
@@ -38,12 +42,7 @@ export class RelaySession {
   #guests: RelayedGuests | null = null;
   #late: RelayedReply[] = [];
   #isSendingLate = false;
-  /**
-   * The relay may want all answers before the next poll. It shows that only by refusing others, as it also does when their
-   * phones have gone. To wait for a search each time keeps a full house out: so first only what is ready goes before.
-   */
-  #sendsFirst = false;
-  #refusedLate = 0;
+  #order: AnswerOrder = 'beside';
   #isAway = false;
   #retries = 0;
   #pause = new AbortController();
@@ -151,16 +150,16 @@ export class RelaySession {
       await nextTurn();
       if (this.isOver) return;
     }
-    const replies = this.#refusedLate < MOST_REFUSED ? ready : await Promise.all(answers);
+    const replies = this.#order === 'all-first' ? await Promise.all(answers) : ready;
     ready = null;
     const sending = this.#send(replies, {
       sent: this.#news.connected,
       retrying: this.#news.reconnecting,
       refused: () => {
-        this.#sendsFirst = true;
+        this.#order = 'ready-first';
       },
     });
-    if (this.#sendsFirst) return sending;
+    if (this.#order !== 'beside') return sending;
     // The next calls are on their way meanwhile: on a slow line everybody would wait for both.
     sending.catch((error: unknown) => this.#tellOf(error));
   }
@@ -196,13 +195,11 @@ export class RelaySession {
       // Whether the room is connected shows in its polls. The phone asks what became of its wish.
       await this.#send(replies, {
         sent: () => {
-          this.#sendsFirst = false;
-          this.#refusedLate = 0;
+          this.#order = 'beside';
         },
         retrying() {},
         refused: () => {
-          this.#sendsFirst = true;
-          this.#refusedLate += 1;
+          this.#order = this.#order === 'beside' ? 'ready-first' : 'all-first';
         },
       }).catch(() => {});
     }

@@ -10,13 +10,12 @@ export interface KjPickStarProps {
   readonly reachable: boolean;
 }
 
-/** Puts a song among the host's favourites, and takes it out. */
-export function KjPickStar({ row, reachable }: KjPickStarProps) {
-  const { id, title, catalogOnly } = row;
+/** Puts a song of the show among the host's favourites, and takes it out. */
+export function KjPickStar({ row: { id, title, persisted }, reachable }: KjPickStarProps) {
   const host = useHost();
   const isStarred = useHostState((state) => kjPicks(state).has(id));
   const isWaiting = useHostState((state) => isBusy(state) || state.kjPicksChanging);
-  if (catalogOnly) return null;
+  if (!persisted) return null;
   return (
     <button
       type="button"
@@ -27,7 +26,7 @@ export function KjPickStar({ row, reachable }: KjPickStarProps) {
       tabIndex={reachable ? 0 : -1}
       // Really disabled it would lose the focus.
       aria-disabled={isWaiting || undefined}
-      onClick={() => isWaiting || toggleKjPick(host, row)}
+      onClick={() => isWaiting || toggleKjPick(host, id)}
     >
       {isStarred ? '★' : '☆'}
     </button>

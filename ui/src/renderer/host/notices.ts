@@ -5,8 +5,8 @@ import type { HostState } from './host-state.ts';
 const SHOWN_MS = 8000;
 
 export interface Notices {
-  /** One at a time: the next replaces it. An empty message hides it. It goes by itself at `goesAtMs`; infinite: never. */
-  show(message: string, tone: NoticeTone, goesAtMs?: number): void;
+  /** One at a time: the next replaces it. An empty message hides it. */
+  show(message: string, tone: NoticeTone): void;
   dismiss(): void;
 }
 
@@ -18,14 +18,12 @@ export function createNotices(state: LiveRecord<HostState>): Notices {
   };
   return {
     dismiss,
-    show(message, tone, goesAtMs) {
+    show(message, tone) {
       dismiss();
       if (message === '') return;
       state.change({ notice: { message, tone } });
       // An error stays until the host has seen it.
-      if (goesAtMs !== undefined) {
-        if (Number.isFinite(goesAtMs)) clearing = setTimeout(dismiss, goesAtMs - Date.now());
-      } else if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
+      if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
     },
   };
 }

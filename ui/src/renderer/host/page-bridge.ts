@@ -5,9 +5,7 @@ import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
 interface LaterMembers {
-  /** Gives the sentence that says what was done. */
-  installControlCli(): Promise<{ readonly message: string }>;
-  showControlCli(): Promise<void>;
+  getLocalControlStatus(): Promise<unknown>;
 }
 
 export type PageBridge = HostBridge & Partial<LaterMembers>;

@@ -10,7 +10,6 @@ import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
 import { mediaDetailsRevision } from './library-search.ts';
 import { type NewTrackDay, newTrackDay } from './new-tracks.ts';
-import { NO_ONLINE_FINDS } from './online-finds.ts';
 
 export interface LatestTrack {
   readonly song: SearchResultRow;
@@ -82,10 +81,13 @@ export const libraryRows = derived(
     state.fileNames,
     state.missingMedia,
     state.settings.sourceVisibility,
+    state.onlineFinds.karaFunConnected,
+    state.onlineFinds.partyTymeConnected,
   ],
-  (versions, policy, allowed, filenames, missingMedia, sourceVisibility) => {
+  (versions, policy, allowed, filenames, missingMedia, sourceVisibility, karaFunConnected, partyTymeConnected) => {
     if (!versions || !policy) return NONE;
     const results = buildLibraryResults({ versions, policy }, '', filenames, 'import-oldest', 'all', NONE, allowed);
-    return buildSearchResults(results, { ...NO_ONLINE_FINDS, sourceVisibility, filenames, missingMedia });
+    const options = { karaFunConnected, partyTymeConnected, sourceVisibility, filenames, missingMedia };
+    return buildSearchResults(results, options);
   },
 );

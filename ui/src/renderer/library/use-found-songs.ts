@@ -9,9 +9,7 @@ import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
-import { keepSeats, type Seats } from './keep-seats.ts';
-import { libraryResults, mediaDetailsRevision, searchedFor, sourceFilters, tagInForce } from './library-search.ts';
-import type { OnlineFinds } from './online-finds.ts';
+import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';
 
 const NONE: readonly never[] = [];
 
@@ -22,24 +20,21 @@ export interface FoundSongs {
 }
 
 /** Every song that is found, in the library and online, not sorted by a column yet. */
-export function useFoundSongs(finds: OnlineFinds): FoundSongs {
+export function useFoundSongs(): FoundSongs {
   const { bridge } = useHost();
-  const results = useHostState((state) => libraryResults({ state, tracks: finds.communityTracks }));
-  const options = useHostState((state) => mergeOptions({ state, finds }));
+  const results = useHostState(libraryResults);
+  const options = useHostState(mergeOptions);
   const facet = useHostState(({ browse }) => browse?.facet ?? null);
   const brands = useBatchedLookup(
     useHostState(songsWithUnsureBrand),
     useHostState(mediaDetailsRevision),
     bridge.getLibraryMetadata,
   );
-  const askedFor = useHostState(searchedFor);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they count for what is looked for now.
-  const seats = useMemo((): Seats => new Map(), [askedFor]);
   const rows = useMemo(() => {
     const matches = (row: SearchResultRow) =>
       options.matches(row) && (!facet || matchesBrowseFacet(facet, row, brands.values.get(row.id) ?? null));
-    return keepSeats(buildSearchResults(results, { ...options, matches }), seats);
-  }, [results, options, facet, brands.values, seats]);
+    return buildSearchResults(results, { ...options, matches });
+  }, [results, options, facet, brands.values]);
   return { rows, loading: brands.loading };
 }
 
@@ -55,8 +50,8 @@ const songsWithUnsureBrand = derived(
 );
 
 const mergeOptions = derived(
-  ({ state, finds }: { readonly state: HostState; readonly finds: OnlineFinds }) => [
-    finds,
+  (state: HostState) => [
+    state.onlineFinds,
     state.libraryFilter,
     tagInForce(state),
     sourceFilters(state),

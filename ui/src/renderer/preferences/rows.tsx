@@ -26,13 +26,10 @@ export function CheckRow({ help, ...rest }: RowProps & ComponentProps<'input'>) 
   );
 }
 
-interface Wide {
-  /** Takes the whole width below its label. */
-  readonly wide?: boolean | undefined;
-}
-
-interface LabelledRowProps extends RowProps, Wide {
+interface LabelledRowProps extends RowProps {
   readonly id: string;
+  /** Takes the whole width below its label. */
+  readonly wide?: boolean;
   readonly children: ReactNode;
 }
 
@@ -48,10 +45,10 @@ function LabelledRow({ id, label, help, wide = false, children }: LabelledRowPro
   );
 }
 
-export function SelectRow({ label, help, wide, ...rest }: RowProps & Wide & ComponentProps<'select'>) {
+export function SelectRow({ label, help, ...rest }: RowProps & ComponentProps<'select'>) {
   const id = useId();
   return (
-    <LabelledRow id={id} label={label} help={help} wide={wide}>
+    <LabelledRow id={id} label={label} help={help}>
       <span className={styles.select}>
         <select id={id} className={styles.field} {...rest} />
       </span>

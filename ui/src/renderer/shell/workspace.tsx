@@ -7,7 +7,6 @@ import { useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { ImportProgress } from '../library/files/import-progress.tsx';
 import { KaraokePairImport } from '../library/files/karaoke-pair-import.tsx';
-import { SearchOnline } from '../library/online/search-online.tsx';
 import { Transport } from '../playback/transport.tsx';
 import { Notifications } from './notifications.tsx';
 import { OpenDialogs } from './open-dialogs.tsx';
@@ -78,9 +77,7 @@ function Regions() {
             <ImportProgress />
           </Region>
         </div>
-        <SearchOnline>
-          <CurrentView />
-        </SearchOnline>
+        <CurrentView />
       </main>
       {panels.library && asideShown && !narrow && (
         <PanelSeparator

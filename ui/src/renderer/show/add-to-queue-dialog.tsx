@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
@@ -11,10 +10,10 @@ import { submitAddToQueue } from './submit-request.ts';
 
 const NEW_SINGER = 'new singer';
 
-/** Makes a song into a request. */
-export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
+/** Makes a song of the library into a request. */
+export function AddToQueueDialog({ versionId }: { readonly versionId: string }) {
   const host = useHost();
-  const version = useHostState(({ show }) => show && byId.find(show.versions, song.id));
+  const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
   const singers = useHostState(presentSingers);
   const [singerId, setSingerId] = useState('');
   const [partnerId, setPartnerId] = useState('');
@@ -28,6 +27,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     const frame = requestAnimationFrame(() => nameField.current?.focus());
     return () => cancelAnimationFrame(frame);
   }, [isNew]);
+  if (!version) return null;
 
   const close = () => host.closeDialog('addToQueue');
   const chooseSinger = (id: string) => {
@@ -39,7 +39,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     if (cannotSubmit) return;
     void submit(async () => {
       await submitAddToQueue(host, {
-        song,
+        versionId,
         choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
         partnerId: partnerId || null,
         // A second try takes the singer whom the first one added.
@@ -51,7 +51,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
       close();
     });
   };
-  const { title, artist, isDuet } = version ?? song;
+  const { title, artist, isDuet } = version;
   return (
     <Dialog
       title="Add to Queue"

@@ -8,6 +8,7 @@ import { filenameMetadata } from './filename-metadata.ts';
 import { internetRoom } from './internet-room.ts';
 import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
+import { localControl } from './local-control.ts';
 import { localShowPresence } from './local-show-presence.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
@@ -23,8 +24,10 @@ import { show } from './show.ts';
 import { showReports } from './show-reports.ts';
 import { singerPreview } from './singer-preview.ts';
 import { singerScreens } from './singer-screens.ts';
+import { songRatings } from './song-ratings.ts';
 import { trackAdjustments } from './track-adjustments.ts';
 import { youtubeDownloads } from './youtube-downloads.ts';
+import { youtubeSearch } from './youtube-search.ts';
 
 /** Everything that the host window can ask for and hear: `qmr` in its page. */
 export const hostBridge = {
@@ -45,6 +48,8 @@ export const hostBridge = {
   ...playback,
   ...preparation,
   ...youtubeDownloads,
+  ...youtubeSearch,
+  ...songRatings,
   ...trackAdjustments,
   ...bumpers,
   ...audience,
@@ -54,6 +59,7 @@ export const hostBridge = {
   ...lanRoom,
   ...remoteHostController,
   ...localShowPresence,
+  ...localControl,
   ...desktopUpdates,
 };
 

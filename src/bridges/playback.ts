@@ -25,5 +25,8 @@ export const playback = {
   restartTrack: request<readonly [], HostActionResult>('host:restart-track'),
   getTimeline: request<readonly [], TimelineSnapshot>('host:get-timeline'),
   seek: request<readonly [input: HostSeekRequest], HostActionResult>('host:seek'),
+  /** Whether the next song starts by itself after the pause. */
+  getAdvance: request<readonly [], boolean>('host:get-advance'),
+  onAdvance: listener<readonly [advances: boolean]>('host:advance'),
   onTimeline: listener<readonly [timeline: TimelineSnapshot]>('host:timeline'),
 };

@@ -11,6 +11,8 @@ export type HostActionResult =
       readonly error: string;
       /** The song's media is being prepared: press Play again later. */
       readonly preparing?: boolean;
+      /** Epoch milliseconds: by then what was in the way has passed. */
+      readonly passesAtMs?: number;
       readonly versionId?: string;
     };
 

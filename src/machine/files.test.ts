@@ -14,6 +14,7 @@ import { link, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { removeLeftFolders } from './own-folder.ts';
 import { publishFile } from './publish-file.ts';
 import { readPrivateFile, readSmallFile, readSmallFileNow } from './read-file.ts';
 import { removeUnfinishedFiles, replaceFile, replaceFileNow } from './replace-file.ts';
@@ -46,6 +47,8 @@ test('what a killed writer left goes, and nothing else', () => {
   const left = 'settings.json.0f8fad5b-d9cb-469f-a165-70867728950e.tmp';
   for (const name of [left, 'settings.json', 'notes.tmp']) writeFileSync(inFolder(name), '');
   removeUnfinishedFiles(folder);
+  // What can't be looked into, like this, stays as it is.
+  for (const tidyUp of [removeUnfinishedFiles, removeLeftFolders]) tidyUp(inFolder('notes.tmp'));
   expect(readdirSync(folder)).toEqual(['notes.tmp', 'settings.json']);
 });
 

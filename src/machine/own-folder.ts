@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { lstat, mkdtemp, realpath } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { entriesOf } from './entries.ts';
 import { lstatOrNull } from './file-identity.ts';
 
 /** A new folder, for its owner only, that this process fills and removes. */
@@ -12,12 +13,7 @@ export interface OwnFolder {
 
 /** `parent` has no links on its way. Six letters and digits follow the beginning of the name. */
 export async function makeOwnFolder(parent: string, beginning: string): Promise<OwnFolder> {
-  return ownFolderAt(await mkdtemp(join(parent, beginning)));
-}
-
-/** One that this process has made, or an earlier one that has noted it. */
-export async function ownFolderAt(path: string): Promise<OwnFolder> {
-  const parent = dirname(path);
+  const path = await mkdtemp(join(parent, beginning));
   const made = await lstat(path, { bigint: true });
   return {
     path,
@@ -35,7 +31,7 @@ const LEFT = /^\.qmr-[a-z]+-[0-9A-Za-z]{6}$/;
 
 /** Removes what processes that were killed have left hidden in a folder. Nobody may be working there. */
 export function removeLeftFolders(parent: string): void {
-  for (const entry of existsSync(parent) ? readdirSync(parent, { withFileTypes: true }) : []) {
+  for (const entry of entriesOf(parent)) {
     if (!entry.isDirectory() || !LEFT.test(entry.name)) continue;
     try {
       rmSync(join(parent, entry.name), { recursive: true, force: true });

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, existsSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureWith } from '../shared/failure.ts';
+import { entriesOf } from './entries.ts';
 
 const OWNER_ONLY = 0o600;
 const TEMPORARY = /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
@@ -43,7 +44,7 @@ export function replaceFileNow(path: string, content: string, beforeReplacing: (
 
 /** What writers that were killed have left in a folder. Call it before this process writes there. */
 export function removeUnfinishedFiles(folder: string): void {
-  for (const entry of existsSync(folder) ? readdirSync(folder, { withFileTypes: true }) : []) {
+  for (const entry of entriesOf(folder)) {
     if (entry.isFile() && TEMPORARY.test(entry.name)) removeQuietly(join(folder, entry.name));
   }
 }

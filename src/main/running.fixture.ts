@@ -45,7 +45,12 @@ export function runningTrial(): RunningTrial {
   parts.changes = createShowChanges(running, services, createAvailabilityDeadline(running), createHostView());
   parts.publishDisplay = () => {};
   parts.menu = { refresh() {}, rebuild() {}, setContext() {} };
-  const window = { send: listen, sendRecord: listen, show: async () => {} } as Partial<AppWindow> as AppWindow;
+  const window = {
+    send: listen,
+    sendRecord: listen,
+    show: async () => {},
+    bounds: () => ({ x: 0, y: 0, width: 1440, height: 900 }),
+  } as Partial<AppWindow> as AppWindow;
   parts.host = { window, fullscreen: null as never, zoom() {}, loadPage: async () => {} };
   running.installShowState(createInitialState('show', 'epoch'));
   return {

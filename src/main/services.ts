@@ -1,6 +1,6 @@
 import { type AudienceOutput, createAudienceOutput } from './audience/audience-output.ts';
 import { type BumperMusic, createBumperMusic } from './bumpers/bumper-music.ts';
-import { absentLocalControl, type LocalControl } from './control/local-control.ts';
+import { createLocalControl, type LocalControl } from './control/local-control.ts';
 import { createDesktopUpdates, type DesktopUpdates } from './desktop-updates/desktop-updates.ts';
 import { createQueueDisplay, type QueueDisplay } from './displays/queue-display.ts';
 import { EmbeddedMetadata } from './library/embedded-metadata.ts';
@@ -33,8 +33,11 @@ import { CommunityCatalog } from './sources/community/community-catalog.ts';
 import { createFoundSongs, type FoundSongs } from './sources/found-songs.ts';
 import { createGuestSources } from './sources/guest-sources.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
+import { SongRatings } from './sources/song-ratings.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
-import { createVideoDownloads, type VideoDownloads } from './sources/youtube/downloads/video-downloads.ts';
+import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { YouTubePlayer } from './sources/youtube/youtube-player.ts';
+import { YouTubeSearch } from './sources/youtube/youtube-search.ts';
 import { UnderWay } from './under-way.ts';
 import { createDocumentation, type Documentation } from './windows/documentation.ts';
 
@@ -78,36 +81,39 @@ interface BuiltServices extends PlaybackServices {
   remoteController: RemoteHostController;
   desktopUpdates: DesktopUpdates;
   documentation: Documentation;
+  localControl: LocalControl;
   sessionFiles: SessionFiles;
   configurationTransfer: ConfigurationTransfer;
   communityCatalog: CommunityCatalog;
   songSources: SongSources;
-  videoDownloads: VideoDownloads;
+  songRatings: SongRatings;
+  youtubeSearch: YouTubeSearch;
+  youtubePlayer: YouTubePlayer;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
+  videoDownloads: VideoDownloads;
   karaokeProviders: KaraokeProviders;
-  localControl: LocalControl;
 }
 
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
+    videoDownloads: absentVideoDownloads,
     karaokeProviders: absentKaraokeProviders,
-    localControl: absentLocalControl,
   };
   const underWay = new UnderWay();
   const lyricPairImport = new LyricPairImport(running, underWay);
   const services = { ...absent } as Services;
   const communityCatalog = new CommunityCatalog(running, services, songFiles.check);
-  const videoDownloads = createVideoDownloads(running, services, songFiles.check);
+  const youtubeSearch = new YouTubeSearch(running, services);
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
     mediaFolders: createMediaFolders(running),
     preparation: createSongPreparation(running, services, {
-      youtube: videoDownloads.supplier,
+      youtube: unconnectedSongs(false),
       karafun: unconnectedSongs(true),
       partytyme: unconnectedSongs(true),
     }),
@@ -121,7 +127,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     embeddedMetadata: new EmbeddedMetadata(running, songFiles.check),
     mediaTools: createMediaTools(running, songFiles.check),
     foundSongs: createFoundSongs(running, services, {
-      youtube: () => null,
+      youtube: ({ searchId, videoId }, id) => youtubeSearch.version(searchId, videoId, id),
       karafun: () => null,
       partytyme: () => null,
     }),
@@ -138,11 +144,14 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     remoteController: new RemoteHostController(running, services),
     desktopUpdates: createDesktopUpdates(running, services),
     documentation: createDocumentation(running),
+    localControl: createLocalControl(running, services),
     sessionFiles: createSessionFiles(running, services),
     configurationTransfer: createConfigurationTransfer(running, services),
     communityCatalog,
     songSources: createSongSources(communityCatalog),
-    videoDownloads,
+    songRatings: new SongRatings(running),
+    youtubeSearch,
+    youtubePlayer: new YouTubePlayer(running, services),
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

@@ -11,6 +11,7 @@ import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
 import { serveAudience } from './audience/audience-channels.ts';
 import { serveBumpers } from './bumpers/bumper-channels.ts';
+import { serveLocalControl } from './control/local-control-channels.ts';
 import { readDeployment, releasePage } from './deployment.ts';
 import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
@@ -48,7 +49,8 @@ import { serveShow } from './show/show-channels.ts';
 import { serveCommunityCatalog } from './sources/community/community-channels.ts';
 import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
-import { serveVideoDownloads } from './sources/youtube/downloads/download-channels.ts';
+import { serveSongRatings } from './sources/song-rating-channels.ts';
+import { serveYouTubeSearch } from './sources/youtube/youtube-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
@@ -87,7 +89,6 @@ export async function startShow(
     services.remoteController.open(),
     // Left by a run that was killed.
     services.mediaFolders.removeTemporary().catch(reportFault),
-    services.videoDownloads.open().catch(reportFault),
   ];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
@@ -207,8 +208,9 @@ async function buildShell(
   servePlayback(channels, services);
   servePreparation(channels, running, services);
   serveFoundSongs(channels, services);
-  serveVideoDownloads(channels, running, services);
   serveProviderCatalogs(channels, running, services);
+  serveYouTubeSearch(channels, running, services);
+  serveSongRatings(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,
@@ -222,6 +224,8 @@ async function buildShell(
   services.showReports.open();
   serveShowReports(channels, running, services);
   serveDesktopUpdates(channels, services);
+  services.localControl.open(entrance.dispatch);
+  serveLocalControl(channels, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

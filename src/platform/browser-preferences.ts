@@ -1,8 +1,11 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { readSmallFileNow } from '../machine/read-file.ts';
 import { replaceFileNow } from '../machine/replace-file.ts';
 import { isRecord } from '../shared/record.ts';
 import { PAGE_HOST } from './page-server.ts';
+
+const MAX_BYTES = 64 * 1024 * 1024;
 
 /** The browser's name for the window that it opens by itself. */
 const FIRST_WINDOW = `${PAGE_HOST}_/start`;
@@ -48,7 +51,7 @@ function recordIn(record: Members, name: string): Members {
 /** Null for a new profile, and for a file that the browser could not read either. */
 function readRecord(file: string): Members | null {
   try {
-    const value: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    const value: unknown = JSON.parse(readSmallFileNow(file, MAX_BYTES).toString());
     return isRecord(value) ? value : null;
   } catch {
     return null;

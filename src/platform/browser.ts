@@ -120,17 +120,27 @@ function browserArguments({ browserFolder, server, startPage }: BrowserOptions):
   ];
 }
 
+/** Of the windows as they open. A folder that can't be written is no reason not to start. */
+function preparePlaceAndColour({ browserFolder, startPage }: BrowserOptions): Readonly<Record<string, string>> {
+  try {
+    writePreferences(browserFolder);
+    return giveWindowsColour(browserFolder, startPage.background);
+  } catch (error) {
+    reportFault(error);
+    return {};
+  }
+}
+
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   await waitForFreeProfile(options.browserFolder);
-  writePreferences(options.browserFolder);
   const child = spawn(program, browserArguments(options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A process group of its own: Ctrl+C in a terminal is for the application, which then closes the browser.
     detached: process.platform !== 'win32',
     env: {
       ...process.env,
-      ...giveWindowsColour(options.browserFolder, options.startPage.background),
+      ...preparePlaceAndColour(options),
       // Else they would lie among those of the user's own browser.
       BREAKPAD_DUMP_LOCATION: join(options.browserFolder, 'crashes'),
     },

@@ -120,6 +120,12 @@ test('editing works in the focused field', async () => {
   await press(page, 'Alt', 'e', 's');
   await press(page, 'Alt', 'e', 'p');
   await vi.waitFor(async () => expect(await fieldValue()).toBe('Gravel and Honey'));
+
+  // Outside a field nothing is marked.
+  await page.focus('#button');
+  await press(page, 'Control+a');
+  await press(page, 'Alt', 'e', 's');
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
 });
 
 test("shortcuts of items come first, all other keys are the page's", async () => {

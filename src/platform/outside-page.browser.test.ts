@@ -68,6 +68,7 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
     judge(request) {
       asked.push(request);
       if (request.address.endsWith('.mp4') || request.address.endsWith('/elsewhere')) return false;
+      if (request.address === 'https://nowhere.example/') return '<title>Ours</title>';
       return request.address.endsWith('/frame') ? { ...request.headers, Referer: 'https://melvane.example/' } : true;
     },
   });
@@ -94,6 +95,9 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
   await expect.poll(() => answers).toEqual(['200 login=ana Welcome']);
   expect(pathsOf(foreign)).toEqual(['/frame', '/from-frame']);
   expect(links).toEqual(['https://foreign.example/popup']);
+
+  await page.load('https://nowhere.example/');
+  await expect.poll(() => page.run('document.title')).toBe('Ours');
 
   let isClosed = false;
   page.closed.subscribe(() => {

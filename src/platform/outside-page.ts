@@ -38,8 +38,11 @@ export interface OutsidePageOptions {
   readonly muted: boolean;
   /** Comes before the browser's own name. */
   readonly userAgent: string;
-  /** False: it isn't sent. A record: it is sent with these headers in place of its own. */
-  judge(request: OutsideRequest): boolean | Readonly<Record<string, string>>;
+  /**
+   * False: it isn't sent. A record: it is sent with these headers in place of its own. A text: this HTML is the answer,
+   * and nothing is sent.
+   */
+  judge(request: OutsideRequest): boolean | string | Readonly<Record<string, string>>;
 }
 
 /**
@@ -251,6 +254,13 @@ async function judgeRequests(
     } else if (verdict === false) {
       // A page that wants to leave stays, in place of showing an error.
       await devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (typeof verdict === 'string') {
+      await devtools.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 200,
+        responseHeaders: [{ name: 'Content-Type', value: 'text/html; charset=utf-8' }],
+        body: Buffer.from(verdict).toString('base64'),
+      });
     } else {
       const headers = verdict === true ? null : Object.entries(verdict).map(([name, value]) => ({ name, value }));
       await devtools.send('Fetch.continueRequest', { requestId, ...(headers && { headers }) });

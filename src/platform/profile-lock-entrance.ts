@@ -1,15 +1,17 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { readSmallFileNow } from '../machine/read-file.ts';
 import { isRecord } from '../shared/record.ts';
 import type { Launch } from './application.ts';
 
 const FOLDER_PREFIX = 'profile-entrance-';
 /** The shortest limit for the address of a socket is 103 bytes; this leaves room for what follows the folder. */
 const LONGEST_FOLDER = 70;
+const LONGEST_ADDRESS = 64 * 1024;
 const LONGEST_MESSAGE = 8 * 1024 * 1024;
 const LONGEST_ENDING_MS = 60_000;
 
@@ -114,7 +116,7 @@ function removeSocket(path: string): void {
 /** Null also while it is being written. */
 function readAddress(addressFile: string): Address | null {
   try {
-    const address: unknown = JSON.parse(readFileSync(addressFile, 'utf8'));
+    const address: unknown = JSON.parse(readSmallFileNow(addressFile, LONGEST_ADDRESS).toString());
     if (!isRecord(address) || typeof address.path !== 'string' || typeof address.secret !== 'string') return null;
     return { path: address.path, secret: address.secret };
   } catch {

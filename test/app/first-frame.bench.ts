@@ -68,7 +68,7 @@ interface Watched {
   endedAt: number;
 }
 
-/** Notes when the second picture of each song is on the screen, and when a song ends. */
+/** Notes when the picture of each song has begun to move, and when a song ends. */
 async function watchPictures(display: Page): Promise<void> {
   await display.evaluate(() => {
     const watched: Watched = { startedAt: 0, movedAt: [], endedAt: 0 };
@@ -81,11 +81,15 @@ async function watchPictures(display: Page): Promise<void> {
     });
     const videoOf = ({ target }: Event) => target instanceof HTMLVideoElement && target;
     document.addEventListener(
-      'loadstart',
+      'play',
       (event) => {
         const video = videoOf(event);
         if (!video) return;
-        video.requestVideoFrameCallback(() => video.requestVideoFrameCallback(() => void watched.movedAt.push(now())));
+        const look: VideoFrameRequestCallback = (_, { mediaTime }) => {
+          if (mediaTime > 0) watched.movedAt.push(now());
+          else video.requestVideoFrameCallback(look);
+        };
+        video.requestVideoFrameCallback(look);
       },
       true,
     );

@@ -11,6 +11,8 @@ import { Store } from '../../src/main/store/store.ts';
 export interface Song {
   readonly id: string;
   readonly seconds: number;
+  /** Of a large picture, without grain. */
+  readonly size?: '1280x720' | '1920x1080';
 }
 
 export interface KaraokeNight {
@@ -57,10 +59,12 @@ export function songFile(profile: string, id: string): string {
 }
 
 /** A counting picture, too grainy to be small, with a tone of the song's own. */
-export function makeSong(path: string, { id, seconds }: Song): void {
+export function makeSong(path: string, { id, seconds, size }: Song): void {
+  const source = `testsrc=rate=25:duration=${seconds}:size=`;
+  const picture = size ? source + size : `${source}320x180,noise=alls=60:allf=t`;
   const pitch = 200 + ([...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 40) * 10;
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', `testsrc=size=320x180:rate=25:duration=${seconds},noise=alls=60:allf=t`],
+    ...['-v', 'error', '-f', 'lavfi', '-i', picture],
     ...['-f', 'lavfi', '-i', `sine=frequency=${pitch}:duration=${seconds}`],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-y', path],
   ]);

@@ -12,11 +12,11 @@ const STRETCH_MS = 5000;
 const ARRIVAL_MS = 4000;
 const TICKS_PER_SECOND = 100;
 
-/** What the host's preview costs without a song: of a display that stands still, and of one with a banner. Linux only. */
+/** What the host's preview costs: of a display that stands still, of one with a banner, and of a song. Linux only. */
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-preview-'));
   prepareNight(profile, {
-    songs: [{ id: 'a', seconds: 1 }],
+    songs: [{ id: 'a', seconds: 120, size: '1920x1080' }],
     requests: [['Ana', 'a']],
     settings: { showNextSingers: true, bannerText: 'Soup of the evening is leek and potato. '.repeat(4) },
   });
@@ -47,7 +47,9 @@ export default async function (report: Report): Promise<void> {
     for (const [what, banner] of [
       ['a display that stands still', false],
       ['a running banner', true],
+      ['a song of 1920 × 1080', false],
     ] as const) {
+      if (what.startsWith('a song')) await host.evaluate(() => qmr.playPause());
       const without = await measure(false, banner);
       const watched = await measure(true, banner);
       report(`of a core with the preview of ${what}`, watched, '%', `${without.toFixed(0)} % without`);

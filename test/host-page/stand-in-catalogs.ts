@@ -1,15 +1,26 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
-import type { CatalogPage, CatalogVideo, ProviderCatalogStatus } from '../../src/domain/library/online-songs.ts';
+import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
+import type {
+  CatalogPage,
+  CatalogVideo,
+  ProviderCatalogStatus,
+  YouTubeSearchResult,
+} from '../../src/domain/library/online-songs.ts';
 import { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS } from '../../src/shared/provider-catalogs.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
 const SONGS_IN_A_PAGE = 50;
 
-/** Three pages of songs with "umbrella" in their titles. */
+const BRANDS = [
+  { brand: 'oddkey', brandSlug: 'oddkey', brandCode: 'ODD', brandName: 'Oddkey' },
+  { brand: 'sing-parlour', brandSlug: 'sing-parlour', brandCode: 'SP', brandName: 'Sing Parlour' },
+] as const;
+
+/** Three pages of songs with "umbrella" in their titles, every tenth of another brand. */
 const SONGS = Array.from({ length: 120 }, (_, index): CatalogVideo => {
   const youtubeId = `umbrella${String(index).padStart(3, '0')}`;
-  const brand = { brand: 'oddkey', brandSlug: 'oddkey', brandCode: 'ODD', brandName: 'Oddkey' };
+  const brand = BRANDS[index % 10 === 0 ? 1 : 0];
   return { id: youtubeId, youtubeId, title: `Umbrella ${index + 1}`, artist: 'The Unhurried Postmen', ...brand };
 });
 
@@ -22,9 +33,14 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     },
   });
 
-  answer(communityCatalog.searchCommunityCatalog, (query, cursor): CatalogPage => {
+  answer(communityCatalog.searchCommunityCatalog, async (query, cursor, browsed): Promise<CatalogPage> => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
     if (isCut) return { status: 'unavailable', tracks: [], limited: false, lastSuccess: null };
-    const found = SONGS.filter(({ title, artist }) => `${title} ${artist}`.toLowerCase().includes(query.toLowerCase()));
+    const isWanted = ({ title, artist, brandCode }: CatalogVideo) => {
+      if (!browsed) return `${title} ${artist}`.toLowerCase().includes(query.toLowerCase());
+      return 'artist' in browsed ? artist === browsed.artist : brandCode === browsed.brand;
+    };
+    const found = SONGS.filter(isWanted);
     const end = Number(cursor ?? 0) + SONGS_IN_A_PAGE;
     return {
       status: 'ready',
@@ -49,6 +65,13 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
           recordCount: 361_204,
           searchableCount: 96_118,
         };
+  });
+  answer(youtubeSearch.youtubeSearch.cancel, () => {});
+  answer(youtubeSearch.youtubeSearch.search, (query): YouTubeSearchResult => {
+    if (isCut) return { status: 'unavailable', searchId: null, songs: [], message: 'YouTube can’t be reached.' };
+    const song = { title: 'Harbour Lights', artist: 'The Lanterns', metadataSource: 'video-title' } as const;
+    const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
+    return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
   const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
     const label = PROVIDER_CATALOG_LABELS[provider];

@@ -1,4 +1,5 @@
 import { collections } from '../../src/bridges/collections.ts';
+import { foundSongs } from '../../src/bridges/community-catalog.ts';
 import { exports, type PlaylistImportResult, type PlaylistPreview } from '../../src/bridges/exports.ts';
 import { type ShowReport, showReports } from '../../src/bridges/show-reports.ts';
 import {
@@ -7,6 +8,7 @@ import {
   KJ_PICKS_ID,
   type PlaylistAction,
 } from '../../src/domain/library/collections.ts';
+import type { DiscoveredResultSelection } from '../../src/domain/library/online-songs.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
 import type { AnsweredBridge } from './answered-bridge.ts';
 
@@ -24,8 +26,14 @@ const IMPORTED = ['Crowd Singalongs', '80s Floor Fillers', 'Christmas', 'Укр�
 const MINUTE = 60_000;
 const LAST_SHOW = Date.parse('2025-12-05T19:32:00');
 
+interface Show {
+  readonly state: () => ShowState;
+  /** Gives the id that the song has in the library. */
+  readonly takeIn: (song: DiscoveredResultSelection) => string;
+}
+
 /** Playlists as a year of shows leaves them, a playlist file to import, and what was sung. */
-export function answerCollections({ answer }: AnsweredBridge, state: () => ShowState): void {
+export function answerCollections({ answer }: AnsweredBridge, { state, takeIn }: Show): void {
   let snapshot = firstSnapshot(state());
   const change = (action: PlaylistAction): CollectionsSnapshot => {
     const { playlists, items, imported } = snapshot;
@@ -54,6 +62,10 @@ export function answerCollections({ answer }: AnsweredBridge, state: () => ShowS
   answer(collections.getCollections, () => snapshot);
   answer(collections.mutateCollections, (action) => {
     snapshot = change(action);
+    return snapshot;
+  });
+  answer(foundSongs.saveDiscoveredKjPick, (song) => {
+    snapshot = change({ type: 'add', playlistId: KJ_PICKS_ID, versionId: takeIn(song) });
     return snapshot;
   });
 

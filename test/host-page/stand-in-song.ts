@@ -32,6 +32,7 @@ export function answerSong({ answer, push }: AnsweredBridge, { state, perform }:
     return { ok: true };
   };
   answer(playback.getTimeline, timeline);
+  answer(playback.getAdvance, () => false);
   let tempo = 100;
   const adjustments = (): TrackAdjustmentSnapshot => {
     const generation = state().playback?.generationId ?? null;

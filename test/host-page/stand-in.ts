@@ -1,16 +1,21 @@
 import { audience } from '../../src/bridges/audience.ts';
 import { collections } from '../../src/bridges/collections.ts';
+import { foundSongs } from '../../src/bridges/community-catalog.ts';
 import { desktopUpdates } from '../../src/bridges/desktop-updates.ts';
 import { hostBridge } from '../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../src/bridges/host-command.ts';
 import { library } from '../../src/bridges/library.ts';
+import { localControl } from '../../src/bridges/local-control.ts';
 import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
+import { playback } from '../../src/bridges/playback.ts';
 import { preparation } from '../../src/bridges/preparation.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
 import { singerPreview } from '../../src/bridges/singer-preview.ts';
 import { singerScreens } from '../../src/bridges/singer-screens.ts';
+import { catalogRecording } from '../../src/domain/library/catalog-recording.ts';
+import type { DiscoveredResultSelection } from '../../src/domain/library/online-songs.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { applySettingsPatch } from '../../src/domain/settings/parse-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -42,6 +47,8 @@ Object.assign(globalThis, {
   qmr: members,
   /** For tests: what the application's menu would ask of the window. */
   chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
+  /** For tests: the next song starts by itself, or no longer. */
+  pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
   /** For tests: as an import does. */
   addSongs(titles: readonly string[]) {
     const versions = titles.map((title) => ({ id: title, title, artist: 'Late Arrivals', rating: 'clean' as const }));
@@ -71,7 +78,7 @@ performance.mark('stand-in-ready');
 /** Before the answer, as the main process does. */
 const publish = () => queueMicrotask(() => push(show.subscribe, state));
 
-function perform(command: HostCommand | CommandOf<'removeLocalVersions'>): HostActionResult {
+function perform(command: HostCommand | CommandOf<'removeLocalVersions' | 'addVersion'>): HostActionResult {
   const { revision: expectedRevision, showId, hostEpoch } = state;
   const wanted = command.type === 'start' ? { ...command, generationId: crypto.randomUUID() } : command;
   const envelope = { commandId: crypto.randomUUID(), showId, hostEpoch, expectedRevision, command: wanted };
@@ -79,6 +86,13 @@ function perform(command: HostCommand | CommandOf<'removeLocalVersions'>): HostA
   state = result.state;
   publish();
   return result.outcome.ok ? { ok: true } : { ok: false, error: result.outcome.message };
+}
+
+function takeIn(song: DiscoveredResultSelection): string {
+  if (song.kind !== 'karaokenerds') throw new Error('Search again and choose an available recording.');
+  const version = catalogRecording(song.track, crypto.randomUUID(), 'karaokenerds');
+  perform({ type: 'addVersion', version });
+  return version.id;
 }
 
 function takeSettings(next: Settings): Settings {
@@ -89,6 +103,10 @@ function takeSettings(next: Settings): Settings {
 
 answer(show.getState, () => state);
 answer(show.command, perform);
+answer(foundSongs.requestCatalogTrack, ({ track, singerId, requestId }) => {
+  const versionId = takeIn({ kind: 'karaokenerds', track });
+  return { ...perform({ type: 'request', versionId, singerId, requestId }), versionId };
+});
 answer(preparation.getComingSongs, () => {
   const waiting = { phase: 'waiting', received: 0, total: null, failure: null } as const;
   return Object.fromEntries(state.versions.flatMap(({ id, source }) => (source ? [[id, waiting]] : [])));
@@ -141,6 +159,7 @@ answer(localShowPresence.localShowPresence.set, (enabled) => {
 });
 answer(localShowPresence.showAnalyticsDocumentation, () => {});
 
+answer(localControl.getLocalControlStatus, () => ({ enabled: false, status: 'disabled' as const }));
 answer(desktopUpdates.desktopUpdateStatus, () => ({
   phase: 'unavailable' as const,
   message: 'Update checks are available in packaged Melvane builds.',
@@ -173,7 +192,7 @@ answer(singerScreens.singerScreens.status, () => ({
 answerRooms(bridge);
 answerController(bridge);
 answerInternetRoom(bridge);
-answerCollections(bridge, () => state);
+answerCollections(bridge, { state: () => state, takeIn });
 answer(collections.addMissingSongRequest, () => ({ ok: true }) as const);
 answer(collections.getMissingSongReviews, () => []);
 answer(library.getLibraryMetadata, async (ids) => {

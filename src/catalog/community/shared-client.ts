@@ -155,7 +155,7 @@ export class SharedClient {
   }
 }
 
-function troubleOfReply(status: number): SharedTrouble {
+export function troubleOfReply(status: number): SharedTrouble {
   if (status === 401) return 'unauthorized';
   if (status === 403) return 'forbidden';
   if (status === 429) return 'rate-limited';

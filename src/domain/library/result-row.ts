@@ -2,7 +2,7 @@ import type { SourceId } from '../settings/vocabularies.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
 import { streamingKey } from '../songs/recording-key.ts';
 import { songSearchIdentity } from '../songs/song-identity.ts';
-import type { CatalogRequestTrack, ProviderCatalogSong } from './online-songs.ts';
+import type { CatalogRequestTrack, DiscoveredResultSelection, ProviderCatalogSong } from './online-songs.ts';
 
 /** What a catalog or a search knows of a song beside its library entry. */
 export interface SongFacts {
@@ -37,6 +37,15 @@ export interface SearchResultRow extends LibraryResult {
 /** Two rows with the same identity are the same recording. */
 export function resultIdentity({ id, source }: Pick<SearchResultRow, 'id' | 'source'>): string {
   return source ? streamingKey(source) : `local:${id}`;
+}
+
+/** The way back to where a row was found; null: it is a song of the library, or nothing but a catalog entry. */
+export function selectionOf(row: SearchResultRow): DiscoveredResultSelection | null {
+  const { karaFunReceipt, partyTymeReceipt, youtubeSearchReceipt, catalogTrack } = row;
+  if (karaFunReceipt) return { kind: 'karafun', ...karaFunReceipt };
+  if (partyTymeReceipt) return { kind: 'partytyme', ...partyTymeReceipt };
+  if (youtubeSearchReceipt) return { kind: 'youtube', ...youtubeSearchReceipt };
+  return catalogTrack ? { kind: 'karaokenerds', track: catalogTrack } : null;
 }
 
 /** Numbers are compared faster than texts, and a search compares every song with every video. */

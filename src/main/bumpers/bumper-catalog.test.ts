@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -44,4 +45,9 @@ test.each([
   writeFileSync(list, text);
   expect(() => new BumperCatalog(list)).toThrow(sentence);
   expect(readFileSync(list, 'utf8')).toBe(text);
+});
+
+test('a pipe in place of the list is refused, and not waited for', () => {
+  execFileSync('mkfifo', [list]);
+  expect(() => new BumperCatalog(list)).toThrow('Invalid bumper catalog; the file was not changed.');
 });

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
 import { DEFAULT_BUMPER_TRACK } from '../../domain/settings/vocabularies.ts';
+import { readSmallFileNow, UnfitFile } from '../../machine/read-file.ts';
 import { replaceFile } from '../../machine/replace-file.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -15,6 +16,7 @@ export interface BumperFile {
 }
 
 const MAX_TRACKS = 5;
+const MAX_LIST_BYTES = 1024 * 1024;
 
 export const BUMPER_TYPES: ReadonlyMap<string, string> = new Map([
   ['.mp3', 'audio/mpeg'],
@@ -52,7 +54,7 @@ export class BumperCatalog {
   /** Throws when the list is there and can't be read. */
   constructor(path: string) {
     this.#path = path;
-    this.#tracks = existsSync(path) ? parseTracks(readFileSync(path, 'utf8')) : [];
+    this.#tracks = existsSync(path) ? parseTracks(readList(path)) : [];
   }
 
   get tracks(): readonly BumperFile[] {
@@ -85,6 +87,16 @@ export class BumperCatalog {
 
 function comparable(path: string): string {
   return process.platform === 'win32' ? path.toLowerCase() : path;
+}
+
+/** Empty for what can't be a list, such as a pipe. */
+function readList(path: string): string {
+  try {
+    return readSmallFileNow(path, MAX_LIST_BYTES).toString();
+  } catch (error) {
+    if (error instanceof UnfitFile) return '';
+    throw error;
+  }
 }
 
 function parseTracks(text: string): readonly BumperFile[] {

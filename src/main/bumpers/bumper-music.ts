@@ -65,7 +65,7 @@ const UNAVAILABLE = 'Bumper music is unavailable.';
 
 export function createBumperMusic(
   running: Running,
-  services: Uses<'showAutomation' | 'songSources' | 'underWay'>,
+  services: Uses<'showAutomation' | 'underWay' | 'youtubePlayer'>,
 ): BumperMusic {
   let builtIn: readonly BumperFile[] = [];
   /** Null: the host's list can't be read, and stays as it is. */
@@ -127,7 +127,7 @@ export function createBumperMusic(
 
   /** One start at a time, and never beside that of a song. */
   const begin = async <Result>(isWanted: () => boolean, start: () => Promise<Result>): Promise<Result> => {
-    if (starting || services.songSources.youtubePlayerOpen || services.underWay.has('playbackTransition')) {
+    if (starting || services.youtubePlayer.isOpen || services.underWay.has('playbackTransition')) {
       throw new Refusal(BUSY);
     }
     starting = isWanted;
@@ -155,7 +155,7 @@ export function createBumperMusic(
         displayReady &&
         controller.outputAvailable &&
         !services.underWay.has('playbackTransition') &&
-        !services.songSources.youtubePlayerOpen &&
+        !services.youtubePlayer.isOpen &&
         playable().some(({ id }) => id === settings.autoBumperTrackId)
       );
     },

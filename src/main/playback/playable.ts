@@ -1,6 +1,7 @@
 import { remainingPauseSeconds } from '../../domain/show/playback-commands.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
+import { type FailedAction, refused } from '../show/failure-answer.ts';
 import type { PlayCommand } from './playback-start.ts';
 import { playNowRefusal, resumeRefusal, startRefusal } from './start-policy.ts';
 
@@ -23,15 +24,19 @@ export function policyRefusal(
 /** Why nothing can sound now, whichever song it is. */
 export function playableRefusal(
   running: Running,
-  services: Uses<'bumperMusic' | 'songSources'>,
+  services: Uses<'bumperMusic' | 'youtubePlayer'>,
   command: PlayCommand,
-): string | null {
+): FailedAction | null {
   const { state } = running;
-  if (services.songSources.youtubePlayerOpen) {
-    return 'Close the YouTube player before starting or resuming karaoke.';
+  if (services.youtubePlayer.isOpen) {
+    return refused('Close the YouTube player before starting or resuming karaoke.');
   }
-  if (services.bumperMusic.starting) return 'Wait for bumper music to finish starting before starting karaoke.';
+  if (services.bumperMusic.starting) {
+    return refused('Wait for bumper music to finish starting before starting karaoke.');
+  }
   const pause = command.type === 'start' ? remainingPauseSeconds(state, Date.now()) : 0;
-  if (pause > 0) return `Wait ${pause} seconds before starting the next song.`;
-  return running.displayReady ? null : 'Open the singer display before starting or resuming.';
+  if (pause > 0) {
+    return { ...refused(`Wait ${pause} seconds before starting the next song.`), passesAtMs: state.nextStartAtMs ?? 0 };
+  }
+  return running.displayReady ? null : refused('Open the singer display before starting or resuming.');
 }

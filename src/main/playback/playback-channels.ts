@@ -11,8 +11,9 @@ export function servePlayback(
   {
     transportActions,
     playbackTimeline,
+    showAutomation,
     trackAdjustments,
-  }: Uses<'playbackTimeline' | 'trackAdjustments' | 'transportActions'>,
+  }: Uses<'playbackTimeline' | 'showAutomation' | 'trackAdjustments' | 'transportActions'>,
 ): void {
   channels.answer('host', adjustments, {
     getTrackAdjustments: trackAdjustments.snapshot,
@@ -28,6 +29,7 @@ export function servePlayback(
         : refused('The song is unavailable under the current show policy.'),
     restartTrack: transportActions.restart,
     getTimeline: playbackTimeline.snapshot,
+    getAdvance: () => showAutomation.advances,
     seek: (input) => {
       if (!isRecord(input)) return refused('Invalid playback position.');
       const { generation, position } = input;

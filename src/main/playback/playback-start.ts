@@ -6,6 +6,7 @@ import type { CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
@@ -68,7 +69,7 @@ interface CheckedSong {
  */
 export function createPlaybackStart(
   running: Running,
-  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'songSources' | 'underWay'>,
+  services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'underWay' | 'youtubePlayer'>,
   { song, fences, intents, transport, checkFile }: PlaybackParts,
 ): PlaybackStart {
   const earlyLoading = createEarlyLoading(running, song);
@@ -148,7 +149,10 @@ export function createPlaybackStart(
     if (song.right !== right) return;
     pauseForOutputLoss(running);
     song.right = null;
-    if (!running.shuttingDown) running.publishDisplay();
+    if (running.shuttingDown) return;
+    running.publishDisplay();
+    const { reason } = right.ended;
+    if (reason instanceof Refusal) running.showNotice(reason.message, 'error');
   };
 
   /** Nothing else sounds any more: from here to the command there is only one short wait. */
@@ -157,8 +161,10 @@ export function createPlaybackStart(
     const { selection, right, media, identity } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
-    const refusal = policyRefusal(running, command, selection.requestId) ?? playableRefusal(running, services, command);
-    if (refusal !== null) return refused(refusal);
+    const blocked = policyRefusal(running, command, selection.requestId);
+    if (blocked !== null) return refused(blocked);
+    const refusal = playableRefusal(running, services, command);
+    if (refusal) return refusal;
     const known = running.store.media(selection.versionId);
     const isSameMedia = known?.path === media.path && known.fingerprint === media.fingerprint;
     if (!isUnchanged || !isSameMedia || selectionOf(running.state, command)?.versionId !== selection.versionId) {
@@ -213,7 +219,7 @@ export function createPlaybackStart(
       return failureAnswer(error, COULD_NOT_START, running.reportFault);
     }
     const refusal = playableRefusal(running, services, command);
-    if (refusal !== null) return refused(refusal);
+    if (refusal) return refusal;
 
     showAutomation.cancelBumper();
     const hadFullQueue = queueOnSingerDisplay(running, services);

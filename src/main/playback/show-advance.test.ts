@@ -17,12 +17,14 @@ const READY: NextSong = {
 function trial(first: Partial<NextSong>) {
   const started: string[] = [];
   const reports: (readonly [string, boolean])[] = [];
+  const told: boolean[] = [];
   const one = {
     next: { ...READY, ...first },
     answer: Promise.resolve<HostActionResult | null>({ ok: true }),
     isCurrent: () => false,
     started,
     reports,
+    told,
   };
   const advance = createShowAdvance({
     nextSong: () => one.next,
@@ -32,6 +34,7 @@ function trial(first: Partial<NextSong>) {
       return one.answer;
     },
     report: (...report) => void reports.push(report),
+    tell: (armed) => void told.push(armed),
     reportFault: (error) => expect.unreachable(String(error)),
   });
   return Object.assign(one, { advance });
@@ -41,12 +44,12 @@ test('the next song starts once, when the pause is over and its file has come', 
   const one = trial({ notBeforeMs: 1_030_000, ready: false });
   one.advance.arm();
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(one.started).toEqual([]);
+  expect([one.started, one.told]).toEqual([[], [true]]);
   one.next = READY;
   await vi.advanceTimersByTimeAsync(250);
   one.advance.changed();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(one.started).toEqual(['r1']);
+  expect([one.started, one.told]).toEqual([['r1'], [true, false]]);
 });
 
 test('what the host does meanwhile ends a start under way, and its answer is nobody’s concern', async () => {

@@ -26,11 +26,15 @@ export interface ShowAdvancePorts {
   start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult | null>;
   /** `preparing`: the song is on its way, and the host will have to press Play. */
   report(message: string, preparing: boolean): void;
+  /** Hears whenever `armed` is another. */
+  tell(armed: boolean): void;
   reportFault(error: unknown): void;
 }
 
 /** Starts the next song after one has ended: once for each end. */
 export interface ShowAdvance {
+  /** A song has ended, and the next one is still to start. */
+  readonly armed: boolean;
   arm(): void;
   /** True: a song was still to start. */
   cancel(): boolean;
@@ -43,7 +47,7 @@ export interface ShowAdvance {
   close(): void;
 }
 
-export function createShowAdvance({ nextSong, start, report, reportFault }: ShowAdvancePorts): ShowAdvance {
+export function createShowAdvance({ nextSong, start, report, tell, reportFault }: ShowAdvancePorts): ShowAdvance {
   let armed = false;
   let held = false;
   let closed = false;
@@ -51,9 +55,15 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   let revision = 0;
   let timer: NodeJS.Timeout | null = null;
 
+  const setArmed = (next: boolean) => {
+    if (armed === next) return;
+    armed = next;
+    tell(armed);
+  };
+
   const cancel = () => {
     const wasArmed = armed;
-    armed = false;
+    setArmed(false);
     held = false;
     revision += 1;
     if (timer) clearTimeout(timer);
@@ -117,10 +127,13 @@ export function createShowAdvance({ nextSong, start, report, reportFault }: Show
   };
 
   return {
+    get armed() {
+      return armed;
+    },
     arm() {
       cancel();
       if (closed || !nextSong().enabled) return;
-      armed = true;
+      setArmed(true);
       changed();
     },
     cancel,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { playback } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
@@ -15,6 +16,8 @@ import { createShowAdvance, type NextSong } from './show-advance.ts';
 
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
 export interface ShowAutomation {
+  /** The next song starts by itself after the pause. */
+  readonly advances: boolean;
   /** Hears of every show that becomes current, so that an automatic start never acts on an older one. */
   observe(): void;
   /** The show with the next request staged, or the same show. */
@@ -121,10 +124,14 @@ export function createShowAutomation(
       }
       if (!running.shuttingDown) running.showNotice(message, preparing ? 'info' : 'error');
     },
+    tell: (armed) => running.tellHost(playback.onAdvance, armed),
     reportFault: running.reportFault,
   });
 
   return {
+    get advances() {
+      return advance.armed;
+    },
     observe() {
       intents.observe();
       fences.changed();

@@ -47,7 +47,11 @@ test.each([
   await press();
   const generationId = running.state.playback?.generationId ?? '';
   trial.perform({ type: 'skip', generationId, confirmed: true });
-  expect(await press()).toEqual({ ok: false, error: 'Wait 1 seconds before starting the next song.' });
+  expect(await press()).toEqual({
+    ok: false,
+    error: 'Wait 1 seconds before starting the next song.',
+    passesAtMs: running.state.nextStartAtMs,
+  });
   if (!goesOn) await execute({ type: 'stop' }, false);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   await expect.poll(status).toBe(after);
@@ -143,10 +147,7 @@ test.each([
   const song = { title: 'Song', artist: '', rating: 'clean' } as const;
   trial.perform(
     { type: 'addVersion', version: { ...song, id: 'v2' } },
-    {
-      type: 'addVersion',
-      version: { ...song, id: 'v3', source: { provider: 'karafun', catalog: 'catalog', songId: '17' } },
-    },
+    { type: 'addVersion', version: { ...song, id: 'v3', source: { provider: 'youtube', videoId: 'abcdefghijk' } } },
   );
   expect(await actions.playSongNow(versionId)).toEqual({ ok: false, error });
 });

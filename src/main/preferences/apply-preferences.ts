@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Settings } from '../../domain/settings/settings.ts';
+import { sentenceOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { checkLyricBackdrop } from '../library/lyric-pairs/lyric-backdrop.ts';
 import { pauseForOutputLoss } from '../playback/output-loss.ts';
@@ -9,17 +10,6 @@ import { createSearchSettings } from './search-settings.ts';
 
 /** Saves a whole record of preferences and makes the running application follow. Asked by `changeSettings`, in its turn. */
 export type ApplyPreferences = (proposed: Settings, cancelled: AbortSignal | null) => Promise<Settings>;
-
-const YOUTUBE_SEARCH_KEYS = [
-  'youtubeSearchEnabled',
-  'youtubeSearchMode',
-  'youtubeApprovedChannels',
-  'youtubeBlockedChannels',
-  'songBlacklist',
-  'artistBlacklist',
-  'ytDlpExecutable',
-  'ytDlpChannel',
-] as const satisfies readonly (keyof Settings)[];
 
 export function createPreferencesApplication(
   running: Running,
@@ -31,7 +21,6 @@ export function createPreferencesApplication(
     | 'localControl'
     | 'showAutomation'
     | 'singerScreens'
-    | 'songSources'
     | 'underWay'
     | 'mediaFolders'
     | 'videoDownloads'
@@ -68,13 +57,25 @@ export function createPreferencesApplication(
     return { restore, finish };
   };
 
+  /** When it can't start, only a save fails that switches it on, or changes nothing and so tries again. */
+  const followLocalControl = async ({ changed, changesNothing, switchedOff }: Difference) => {
+    const isSetup = switchedOff('hostSetupPending');
+    try {
+      await services.localControl.reconcile();
+    } catch (error) {
+      if (!isSetup && (changed('localControlEnabled') || changesNothing)) throw error;
+      // The new host has not asked for it by himself, and goes on without it.
+      if (isSetup) setImmediate(() => running.showNotice(sentenceOf(error), 'error'));
+    }
+  };
+
   /** The new record is stored and current: the running services take it up. */
-  const follow = async ({ changed, switchedOff, concernsShow }: Difference, hasNewOutput: boolean) => {
-    const { bumperMusic, songSources, singerScreens } = services;
+  const follow = async (difference: Difference, hasNewOutput: boolean) => {
+    const { changed, switchedOff, concernsShow } = difference;
+    const { bumperMusic, singerScreens } = services;
     // First, so that nothing that fails below hides what was saved.
     running.publishSettings();
     if (changed('desktopUpdateMode')) followUpdateMode(running, services);
-    if (changed('ratingProfileConfigFile')) songSources.forgetRatingsConnection();
     const { playing } = bumperMusic;
     if (playing && (switchedOff('autoBumper') || (switchedOff('includeBuiltInBumpers') && playing.builtIn))) {
       await bumperMusic.stop();
@@ -90,11 +91,10 @@ export function createPreferencesApplication(
     if (concernsShow) running.broadcast();
     // What has been stopped by now must not be started again.
     if (running.shuttingDown) return;
-    if (changed(...YOUTUBE_SEARCH_KEYS)) songSources.cancelYouTubeSearch();
     if (changed('singerScreenEnabled')) singerScreens.request(running.settings.singerScreenEnabled);
     if (changed('singerScreenEnabled', 'singerScreenPort')) await singerScreens.reconcile();
     services.internetRoom.updateBeacon();
-    await services.localControl.reconcile();
+    await followLocalControl(difference);
   };
 
   return async (proposed, cancelled) => {
@@ -142,6 +142,7 @@ const OF_HOST_WINDOW: ReadonlySet<string> = new Set<keyof Settings>(['accentColo
 interface Difference {
   /** Rules or displays may depend on it. */
   readonly concernsShow: boolean;
+  readonly changesNothing: boolean;
   /** At least one of these. */
   changed(...keys: readonly (keyof Settings)[]): boolean;
   switchedOff(key: 'autoBumper' | 'includeBuiltInBumpers' | 'hostSetupPending'): boolean;
@@ -149,8 +150,10 @@ interface Difference {
 
 function compare(before: Settings, proposed: Settings): Difference {
   const differs = (key: keyof Settings) => !isDeepStrictEqual(before[key], proposed[key]);
+  const different = (Object.keys(proposed) as (keyof Settings)[]).filter(differs);
   return {
-    concernsShow: (Object.keys(proposed) as (keyof Settings)[]).some((key) => !OF_HOST_WINDOW.has(key) && differs(key)),
+    concernsShow: different.some((key) => !OF_HOST_WINDOW.has(key)),
+    changesNothing: different.length === 0,
     changed: (...keys) => keys.some(differs),
     switchedOff: (key) => before[key] && !proposed[key],
   };

@@ -9,7 +9,7 @@ export type PersistSearchSettings = (proposed: Settings) => void;
 
 export function createSearchSettings(
   running: Running,
-  services: Uses<'karaokeProviders' | 'songSources' | 'videoDownloads'>,
+  services: Uses<'karaokeProviders' | 'videoDownloads'>,
 ): PersistSearchSettings {
   return (proposed) => {
     const sourcesChange = !isDeepStrictEqual(running.settings.sourceVisibility, proposed.sourceVisibility);
@@ -21,7 +21,6 @@ export function createSearchSettings(
         () => running.writeSettings(proposed),
         running.broadcast,
       );
-      services.songSources.cancelYouTubeSearch();
       services.karaokeProviders.invalidateSearches();
     } else {
       running.writeSettings(proposed);

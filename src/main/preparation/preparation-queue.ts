@@ -17,13 +17,6 @@ export interface PreparationPorts {
   reportFault(error: unknown): void;
 }
 
-/** The host no longer wants it in this run. */
-export class Cancelled extends Refusal {
-  constructor() {
-    super('The download was cancelled.');
-  }
-}
-
 type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
 
 const MOST_WAITING = 1000;
@@ -32,13 +25,8 @@ const MOST_FAILURES = 100;
 const TRY_AGAIN_MS = 15_000;
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
+const CANCELLED = 'The download was cancelled.';
 const FAILED = 'The song could not be downloaded.';
-
-interface Failure {
-  readonly progress: SongProgress;
-  readonly sentence: string;
-  readonly isCancelled: boolean;
-}
 
 interface Background {
   readonly versionId: string;
@@ -58,7 +46,7 @@ export class PreparationQueue {
   #waiting: string[] = [];
   readonly #tried = new Set<string>();
   /** The oldest first. */
-  readonly #failures = new Map<string, Failure>();
+  readonly #failures = new Map<string, SongProgress>();
   /** Failed for lack of a connection, and whether somebody wished for them. They come last when there is one. */
   readonly #unreached = new Map<string, boolean>();
   #running: { readonly versionId: string; progress: SongProgress } | null = null;
@@ -83,24 +71,12 @@ export class PreparationQueue {
 
   progress(versionId: string): SongProgress {
     if (this.#running?.versionId === versionId) return this.#running.progress;
-    return this.#failures.get(versionId)?.progress ?? WAITING;
+    return this.#failures.get(versionId) ?? WAITING;
   }
 
   /** The sentence of its last failure in this run. */
   failureOf(versionId: string): string | null {
-    return this.#failures.get(versionId)?.sentence ?? null;
-  }
-
-  /** Those that failed, the oldest first; without those that the host has cancelled. */
-  get failures(): readonly { readonly versionId: string; readonly message: string }[] {
-    return [...this.#failures]
-      .filter(([, { isCancelled }]) => !isCancelled)
-      .map(([versionId, { sentence }]) => ({ versionId, message: sentence }));
-  }
-
-  /** It failed, and comes only when somebody wishes for it again. */
-  hasGivenUp(versionId: string): boolean {
-    return this.#failures.has(versionId) && !this.#unreached.has(versionId);
+    return this.#failures.get(versionId)?.failure ?? null;
   }
 
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
@@ -154,7 +130,7 @@ export class PreparationQueue {
     this.#waiting = this.#waiting.filter((id) => id !== versionId);
     this.#wished.delete(versionId);
     this.#tried.add(versionId);
-    this.#fail(versionId, new Cancelled());
+    this.#fail(versionId, CANCELLED);
     if (this.#background?.versionId === versionId) this.#background.finish(null);
     this.#ports.changed();
     return true;
@@ -230,7 +206,7 @@ export class PreparationQueue {
       return end;
     } catch (error) {
       if (!(error instanceof Refusal)) this.#ports.reportFault(error);
-      this.#fail(versionId, error);
+      this.#fail(versionId, sentenceOf(error) || FAILED);
       if (error instanceof NoConnection) {
         this.#unreached.set(versionId, isWished);
         this.#holdUntilConnected();
@@ -239,11 +215,9 @@ export class PreparationQueue {
     }
   }
 
-  #fail(versionId: string, error: unknown): void {
+  #fail(versionId: string, failure: string): void {
     this.#failures.delete(versionId);
-    const sentence = sentenceOf(error) || FAILED;
-    const progress = { phase: 'failed', received: 0, total: null, failure: sentence } as const;
-    this.#failures.set(versionId, { progress, sentence, isCancelled: error instanceof Cancelled });
+    this.#failures.set(versionId, { phase: 'failed', received: 0, total: null, failure });
     const [oldest] = this.#failures.keys();
     if (this.#failures.size > MOST_FAILURES && oldest !== undefined) this.#failures.delete(oldest);
   }

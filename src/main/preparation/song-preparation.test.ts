@@ -75,7 +75,7 @@ const stage = (versionId: string) =>
   );
 
 test('Play brings a song that isn’t here, and plays it once it is', async () => {
-  const { running, services } = trial;
+  const { services } = trial;
   addSong('video', VIDEO);
   stage('video');
   expect(followed).toEqual(['video']);
@@ -84,7 +84,6 @@ test('Play brings a song that isn’t here, and plays it once it is', async () =
   expect(wished).toEqual(['video']);
 
   const path = bring('video');
-  running.broadcast();
   expect(services.preparation.coming).toEqual({});
   const back = services.preparation.leaves(path);
   expect(services.preparation.isHere('video')).toBe(false);
@@ -104,6 +103,7 @@ test('a song of an account falls silent when its right ends, and waits for the n
 
   signOut.abort(new Refusal('The KaraFun account changed. Sign in and press Play again.'));
   expect(running.state.playback?.status).toBe('paused');
+  expect(trial.told.at(-1)?.values[0]).toBe('The KaraFun account changed. Sign in and press Play again.');
   expect(services.songOnDisplay.isAllowed(song)).toBe(false);
   expect(await services.playbackStart.resume()).toEqual({
     ok: false,

@@ -179,6 +179,23 @@ test('the host reads how much a session holds, and whatever began meanwhile goes
   expect(restart).toBeNull();
 });
 
+test('a session that is opened twice by a hasty hand is asked about once', async () => {
+  host.choose = () => outside('night');
+  await host.ask(sessions.backupShow);
+  expect(host.told.map(({ channel }) => channel)).toContain(sessions.onBackupSaving.channel);
+
+  const asked: string[] = [];
+  host.answer = ({ message, cancel }) => {
+    asked.push(message);
+    return cancel;
+  };
+  const { sessionFiles } = host.services;
+  sessionFiles.open(outside('night.json.zsn'));
+  sessionFiles.open(outside('night.json.zsn'));
+  await sessionFiles.restore.ended();
+  expect(asked).toEqual(['Replace the current show with this backup?']);
+});
+
 test('a session never takes the place of an existing file, however its name was written', async () => {
   for (const name of ['night', 'night.json', 'night.ZSN', 'night.JSON.zsn']) {
     expect(sessionSavePath(outside(name))).toBe(outside('night.json.zsn'));

@@ -41,7 +41,10 @@ export function createSessionFiles(
       });
       return path === null || running.shuttingDown ? null : sessionSavePath(path);
     },
-    snapshot: (path) => running.store.backup(path),
+    snapshot(path) {
+      running.tellHost(members.onBackupSaving);
+      return running.store.backup(path);
+    },
     reportFault,
   });
   const isBusy = () =>
@@ -51,6 +54,8 @@ export function createSessionFiles(
   const restore = new ShowRestore(running, services, isBusy);
 
   const open = async (file: string) => {
+    // A hasty hand opened it twice: the question about it waits on the window, which came forward.
+    if (services.underWay.has('sessionChoice')) return;
     const { status } = await restore.start(file);
     const message = NOT_OPENED[status];
     if (message === undefined || running.hostWindow === null) return;

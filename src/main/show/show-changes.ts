@@ -149,7 +149,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, songSources, bumperMusic, preparation }: FollowingServices,
+  { showAutomation, playbackStart, localShowPresence, bumperMusic, preparation }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -158,7 +158,6 @@ function followCommand(
   if (type === 'stop') localShowPresence.stopShow();
   if (type === 'release') showAutomation.suspendStaging();
   if (type === 'playNow') showAutomation.allowStaging();
-  if (type === 'setPolicy') songSources.cancelYouTubeSearch();
   if (type === 'complete' || type === 'skip' || type === 'stop') {
     playbackStart.songEnded();
     bumperMusic.karaokeEnded();

@@ -1,4 +1,4 @@
-import type { CatalogTrack } from '../../domain/library/online-songs.ts';
+import type { CatalogTrack, YouTubeSong } from '../../domain/library/online-songs.ts';
 import { isBrandSlug } from '../../domain/songs/streaming-source.ts';
 import type { VersionSourceId } from '../../domain/songs/version-source.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -6,15 +6,23 @@ import type { GuestProviderCatalog, GuestProviderTrack } from '../rooms/guests/g
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 
-const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds'];
+const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'youtube'];
 
 /** What guests find beside the host's library: the same as he does. */
-export function createGuestSources(running: Running, services: Uses<'communityCatalog'>): GuestProviderCatalog {
+export function createGuestSources(
+  running: Running,
+  services: Uses<'communityCatalog' | 'youtubeSearch'>,
+): GuestProviderCatalog {
   return {
     sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source]),
-    generation: (source) =>
-      source === 'karaokenerds' ? services.communityCatalog.basis : String(running.sourceVisibilityRevision),
-    search: async () => [],
+    generation(source) {
+      if (source === 'karaokenerds') return services.communityCatalog.basis;
+      return source === 'youtube' ? services.youtubeSearch.basis : String(running.sourceVisibilityRevision);
+    },
+    async search(source, query, signal) {
+      if (source !== 'youtube') return [];
+      return (await services.youtubeSearch.songsForGuests(query, signal)).map(guestVideo);
+    },
     async pageKaraokeNerds(query, cursor) {
       const {
         status,
@@ -27,6 +35,12 @@ export function createGuestSources(running: Running, services: Uses<'communityCa
       return { tracks: tracks.flatMap(guestTrack), nextCursor };
     },
   };
+}
+
+function guestVideo({ title, artist, videoId, metadataSource }: YouTubeSong): GuestProviderTrack {
+  const source = { provider: 'youtube', videoId } as const;
+  const reverseTitleGuess = metadataSource === 'video-title';
+  return { title, artist: artist ?? '', rating: 'unrated', reverseTitleGuess, source };
 }
 
 function guestTrack({ title, artist, youtubeId, brandSlug }: CatalogTrack): readonly GuestProviderTrack[] {

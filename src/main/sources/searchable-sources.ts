@@ -10,9 +10,9 @@ export function searchableSources({ partyTyme, sunfly, stingrayOrigin }: Deploym
     partytyme: partyTyme !== null,
     sunfly: sunfly !== null,
     stingray: stingrayOrigin !== null,
-    // These need an account or a downloader, which can't be connected yet.
+    youtube: true,
+    // It needs an account, which can't be connected yet.
     karafun: false,
-    youtube: false,
   };
   return SOURCE_IDS.filter((id) => isThere[id]);
 }

@@ -28,6 +28,11 @@ export interface RowFocus {
 export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 'ref'> {
   readonly places: RowPlaces;
   readonly rowId: RowId;
+  /**
+   * Stands for what the host wants to see, and in which order. Only with another one may the rows leave the hand, for which
+   * `places` has to be another whenever the rows are.
+   */
+  readonly askedFor?: unknown;
   /** Drawn wherever it lies, as is the row that holds the focus; null: none. */
   readonly kept: number | null;
   /** Draws one row: an element with `data-row={index}` and the style `{ top }`. */
@@ -39,9 +44,9 @@ export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 
  * The rows of a long list that can be seen, wherever the list lies in what scrolls. The row under the hand stays where it
  * is when others come or go. When the row with the focus goes, the focus goes on to the row that takes its place.
  */
-export function DrawnRows({ places, rowId, kept, row, ref, className, ...rest }: DrawnRowsProps) {
+export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, ...rest }: DrawnRowsProps) {
   const list = useRef<HTMLUListElement>(null);
-  const { held, letGo, lastId } = useSteadyRows(list, places, rowId);
+  const { held, letGo, lastId } = useSteadyRows(list, places, rowId, askedFor);
   const seen = useSeenPart(list, places);
   const [lastFocused, setLastFocused] = useState<{ readonly index: number; readonly id: string | undefined } | null>(
     null,

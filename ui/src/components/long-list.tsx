@@ -9,7 +9,7 @@ import {
   useRef,
 } from 'react';
 import { classNames } from './class-names.ts';
-import { DrawnRows, type RowFocus } from './drawn-rows.tsx';
+import { DrawnRows, type DrawnRowsProps, type RowFocus } from './drawn-rows.tsx';
 import styles from './long-list.module.css';
 import type { RowId, RowPlaces } from './visible-rows.ts';
 
@@ -17,7 +17,9 @@ export interface LongListHandle extends Pick<RowFocus, 'focusRow'> {
   scrollToTop(): void;
 }
 
-export interface LongListProps extends Omit<ComponentProps<'div'>, 'children' | 'ref'> {
+export interface LongListProps
+  extends Omit<ComponentProps<'div'>, 'children' | 'ref'>,
+    Pick<DrawnRowsProps, 'askedFor'> {
   readonly label: string;
   readonly places: RowPlaces;
   readonly rowId: RowId;
@@ -42,6 +44,7 @@ export function LongList(props: LongListProps) {
     label,
     places,
     rowId,
+    askedFor,
     current,
     followed = null,
     follows = true,
@@ -76,7 +79,16 @@ export function LongList(props: LongListProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are what is worked with.
     <div ref={scroller} className={classNames(styles.scroller, className)} onKeyDown={keyDown} {...rest}>
       {head && <div className={styles.head}>{head}</div>}
-      <DrawnRows ref={rows} role="listbox" aria-label={label} places={places} rowId={rowId} kept={current} row={row} />
+      <DrawnRows
+        ref={rows}
+        role="listbox"
+        aria-label={label}
+        places={places}
+        rowId={rowId}
+        askedFor={askedFor}
+        kept={current}
+        row={row}
+      />
     </div>
   );
 }

@@ -16,7 +16,7 @@ interface HeldRow {
 }
 
 export interface SteadyRows {
-  /** Drawn wherever it lies; null: no row is under the hand, or no row came or went. */
+  /** Drawn wherever it lies; null: no row is under the hand, or none has moved. */
   readonly held: number | null;
   /** Until the hand comes back: the list may move as it likes. */
   letGo(): void;
@@ -25,12 +25,17 @@ export interface SteadyRows {
 }
 
 /**
- * While rows come and go, the one under the pointer stays there, and so does the one with the focus when the keyboard is
- * used: a click must not hit another row than the one it was meant for. Where the list can't scroll far enough, a gap
- * makes up for it until the pointer leaves.
+ * While rows come, go and change places, the one under the pointer stays there, and so does the one with the focus when
+ * the keyboard is used: a click must not hit another row than the one it was meant for. Where the list can't scroll far
+ * enough, a gap makes up for it until the pointer leaves.
  */
-export function useSteadyRows(list: RefObject<HTMLElement | null>, places: RowPlaces, rowId: RowId): SteadyRows {
-  const before = useRef({ places, rowId });
+export function useSteadyRows(
+  list: RefObject<HTMLElement | null>,
+  places: RowPlaces,
+  rowId: RowId,
+  askedFor: unknown,
+): SteadyRows {
+  const before = useRef({ places, rowId, askedFor });
   const pointer = useRef<Point | null>(null);
   const isAway = useRef(true);
 
@@ -55,13 +60,19 @@ export function useSteadyRows(list: RefObject<HTMLElement | null>, places: RowPl
       pointer.current = null;
       if (target instanceof Node && list.current?.contains(target)) isAway.current = false;
     };
+    /** A key that was pressed elsewhere may have led here. */
+    const focus = (event: FocusEvent) => {
+      if (event.target instanceof Element && event.target.matches(':focus-visible')) press(event);
+    };
     document.addEventListener('pointermove', point, true);
     document.addEventListener('pointerdown', point, true);
     document.addEventListener('keydown', press, true);
+    document.addEventListener('focusin', focus);
     return () => {
       document.removeEventListener('pointermove', point, true);
       document.removeEventListener('pointerdown', point, true);
       document.removeEventListener('keydown', press, true);
+      document.removeEventListener('focusin', focus);
     };
   }, [list]);
 
@@ -69,8 +80,9 @@ export function useSteadyRows(list: RefObject<HTMLElement | null>, places: RowPl
   const findHeld = (): HeldRow | null => {
     const element = list.current;
     const last = before.current;
-    // Another order of the same rows is what the host wanted to see.
-    if (!element || isAway.current || last.places.count === places.count) return null;
+    if (!element || isAway.current || last.places === places) return null;
+    // Where nobody says what is asked for, another order of as many rows is what the host wanted to see.
+    if (askedFor === undefined ? last.places.count === places.count : last.askedFor !== askedFor) return null;
     const listTop = element.getBoundingClientRect().top;
     const row = pointer.current
       ? last.places.at(pointer.current.y - listTop)
@@ -82,7 +94,7 @@ export function useSteadyRows(list: RefObject<HTMLElement | null>, places: RowPl
   const held = findHeld();
 
   useLayoutEffect(() => {
-    before.current = { places, rowId };
+    before.current = { places, rowId, askedFor };
     const element = list.current;
     if (!held || !element) return;
     const offBy = () => element.getBoundingClientRect().top + places.top(held.index) - held.top;

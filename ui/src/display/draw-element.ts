@@ -2,9 +2,14 @@ import { drawText } from './draw-text.ts';
 
 /**
  * Draws an element of this page, and all in it, where it stands. It knows what `display.css` uses around a video: plates,
- * frames, pictures, drawings and text, each of which may move, fade and be cut off.
+ * frames, pictures, drawings and text, each of which may move, fade and be cut off. `pictureOf`: what is drawn in place of
+ * a video.
  */
-export function drawElement(context: OffscreenCanvasRenderingContext2D, element: Element): void {
+export function drawElement(
+  context: OffscreenCanvasRenderingContext2D,
+  element: Element,
+  pictureOf: (video: HTMLVideoElement) => CanvasImageSource,
+): void {
   const style = getComputedStyle(element);
   const opacity = Number(style.opacity);
   if (style.display === 'none' || opacity === 0) return;
@@ -14,7 +19,7 @@ export function drawElement(context: OffscreenCanvasRenderingContext2D, element:
   if (style.visibility === 'visible') {
     drawGround(context, box, style);
     if (element instanceof HTMLVideoElement) {
-      drawContained(context, element, element.videoWidth, element.videoHeight, box, style);
+      drawContained(context, pictureOf(element), element.videoWidth, element.videoHeight, box, style);
     } else if (element instanceof HTMLImageElement) {
       drawContained(context, element, element.naturalWidth, element.naturalHeight, box, style);
     } else if (element instanceof SVGGeometryElement) {
@@ -27,7 +32,7 @@ export function drawElement(context: OffscreenCanvasRenderingContext2D, element:
     context.clip();
   }
   for (const child of element.childNodes) {
-    if (child instanceof Element) drawElement(context, child);
+    if (child instanceof Element) drawElement(context, child, pictureOf);
     else if (child instanceof Text && style.visibility === 'visible') drawText(context, child, style);
   }
   context.restore();
@@ -48,7 +53,7 @@ function drawGround(context: OffscreenCanvasRenderingContext2D, box: DOMRect, st
 /** As `object-fit: contain` does. */
 function drawContained(
   context: OffscreenCanvasRenderingContext2D,
-  picture: HTMLVideoElement | HTMLImageElement,
+  picture: CanvasImageSource,
   width: number,
   height: number,
   box: DOMRect,

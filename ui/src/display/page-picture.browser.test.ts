@@ -26,17 +26,21 @@ const song = playing({
   singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
 });
 
+const large = { width: 1600, height: 1000 };
+
 test.each([
-  ['of a song', displayState({ playback: song, next, logo, branding })],
-  ['of a banner between songs', displayState({ next, logo, branding, roomQrUrl })],
+  ['of a song', large, displayState({ playback: song, next, logo, branding })],
+  ['of a song, for the host’s preview', { width: 640, height: 400 }, displayState({ playback: song })],
+  ['of a banner between songs', large, displayState({ next, logo, branding, roomQrUrl })],
   [
     'of a banner below a logo in the middle',
+    large,
     displayState({ next: ['Ana'], logo, branding: { ...branding, displayLogoPosition: 'classic' } }),
   ],
-])('the picture that the page makes %s looks like the page', async (_what, state) => {
+])('the picture that the page makes %s looks like the page', async (_what, size, state) => {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5 });
+  if (state.playback) makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
@@ -51,8 +55,7 @@ test.each([
 
   const request: PictureRequest = {
     id: 'one',
-    width: 1600,
-    height: 1000,
+    ...size,
     quality: 80,
     always: state.playback !== null,
   };
@@ -90,7 +93,39 @@ test.each([
     `data:image/jpeg;base64,${jpeg}`,
     `data:image/png;base64,${screenshot}`,
   );
-  expect(compared.size).toEqual([1600, 900]);
+  expect(compared.size).toEqual([size.width, (size.width / 16) * 9]);
   // A missing word makes 100.
   expect(compared.difference).toBeLessThan(40);
+});
+
+test('what can’t be pictured spoils none of the next pictures', async () => {
+  const pages = await openDisplayPages(tmpdir());
+  onTestFinished(pages.close);
+  const { page, show, told } = await pages.open();
+  // The page lets nothing foreign in but a song.
+  await page.setBypassCSP(true);
+  await page.reload();
+  await show(displayState({ next, branding }));
+  const take = async (id: string) => {
+    const request: PictureRequest = { id, width: 320, height: 200, quality: 80, always: true };
+    await page.evaluate((wanted) => standIn.listeners.onPicture?.(wanted), request);
+    const answer = async () => {
+      const results = (await told()).flatMap(([name, result]) => (name === 'pictureResult' ? [result] : []));
+      return (results as PictureResult[]).find((result) => result.id === id)?.ok;
+    };
+    await expect.poll(answer).toBeDefined();
+    return answer();
+  };
+  await page.evaluate(async () => {
+    const foreign =
+      '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><foreignObject width="9" height="9"/></svg>';
+    const picture = new Image();
+    picture.id = 'foreign';
+    picture.src = URL.createObjectURL(new Blob([foreign], { type: 'image/svg+xml' }));
+    await picture.decode();
+    document.body.append(picture);
+  });
+  expect(await take('foreign')).toBe(false);
+  await page.evaluate(() => document.querySelector('#foreign')?.remove());
+  expect(await take('own')).toBe(true);
 });

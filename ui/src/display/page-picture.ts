@@ -1,8 +1,9 @@
 import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
 import { drawElement } from './draw-element.ts';
+import { thinVideo } from './thinned-video.ts';
 
 /** Another one for each picture would cost more than all that is drawn on it. */
-const canvas = new OffscreenCanvas(1, 1);
+let canvas = new OffscreenCanvas(1, 1);
 
 /**
  * Pictures what the singers see while something moves: the browser's own pictures take several times as long, and would
@@ -15,11 +16,16 @@ export async function picturePage({ id, width, height, quality, always }: Pictur
     fitCanvas(Math.round(innerWidth * scale), Math.round(innerHeight * scale));
     const context = canvas.getContext('2d', { alpha: false });
     if (!context) return { id, ok: false };
+    const video = document.querySelector('video');
+    const thinned = video && (await thinVideo(video, canvas.width, canvas.height));
     context.setTransform(canvas.width / innerWidth, 0, 0, canvas.height / innerHeight, 0, 0);
-    drawElement(context, document.body);
+    drawElement(context, document.body, (one) => (one === video && thinned) || one);
+    thinned?.close();
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
     return { id, ok: true, jpeg: await base64Of(jpeg) };
   } catch (error) {
+    // A song whose file was exchanged while it played spoils the canvas for good.
+    canvas = new OffscreenCanvas(1, 1);
     reportError(error);
     return { id, ok: false };
   }

@@ -4,6 +4,7 @@ import importJobs from './topics/import-jobs.html?raw';
 import installation from './topics/installation.html?raw';
 import internetSessions from './topics/internet-sessions.html?raw';
 import keyboardShortcuts from './topics/keyboard-shortcuts.html?raw';
+import localControl from './topics/local-control.html?raw';
 import metadataTemplates from './topics/metadata-templates.html?raw';
 import mobileApp from './topics/mobile-app.html?raw';
 import overview from './topics/overview.html?raw';
@@ -33,6 +34,7 @@ export const DOCUMENTATION_TOPICS: readonly [DocumentationTopic, ...Documentatio
   topic('singer-guide', 'Singer Guide', singerGuide),
   topic('mobile-app', 'Mobile Guide', mobileApp),
   topic('internet-sessions', 'Internet Sessions', internetSessions),
+  topic('local-control', 'Local API and CLI', localControl),
 ];
 
 /** Every heading can be linked to as "#TOPIC/HEADING" and takes the focus there. */

@@ -19,9 +19,12 @@ function arrangement() {
       return Object.entries(regions).find(([, selector]) => element?.closest(selector))?.[0][0] ?? '.';
     };
     const rows: string[] = [];
+    let above = '';
     for (let y = 1; y < innerHeight; y += 2) {
       const row = [0.02, 0.5, 0.98].map((share) => letterAt(innerWidth * share, y)).join('');
-      if (!row.includes('.') && row !== rows.at(-1)) rows.push(row);
+      // Right at an edge either neighbour may be found.
+      if (!row.includes('.') && row === above && row !== rows.at(-1)) rows.push(row);
+      above = row;
     }
     return rows.join(' ');
   });

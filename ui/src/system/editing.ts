@@ -3,6 +3,8 @@ import { connection } from './connection.ts';
 
 /** Works in the focused field like its own keys: the field's undo history and its events stay right. */
 export async function edit(command: EditCommand): Promise<void> {
+  // It would mark the field that had the focus last.
+  if (command === 'selectAll' && !document.activeElement?.matches('input, textarea')) return;
   if (command !== 'paste') {
     document.execCommand(command);
     return;

@@ -42,6 +42,10 @@ function start(): void {
   const bar = createMenuBar(top, choose);
   watchKeyboard(createMenuKeys(bar, choose));
   watchPointer();
+  // "Select All" is meant for fields. What has no menu, such as the help, is there to be read and copied.
+  addEventListener('selectstart', (event) => {
+    if (event.target === document.body && bar.items().length > 0) event.preventDefault();
+  });
 
   const placeMenus = (dialog: HTMLDialogElement | null) => {
     bar.leave();

@@ -1,5 +1,5 @@
 import type { Answer } from 'dns-packet';
-import { digestOf } from '../secrets.ts';
+import { digestOf } from '../../../machine/secrets.ts';
 
 /** A room that other devices in the venue's network can find by themselves. */
 export interface RoomAnnouncement {

@@ -1,3 +1,4 @@
+import { digestOf, newSecret } from '../../../machine/secrets.ts';
 import {
   type ControllerCommand,
   type ControllerResult,
@@ -7,7 +8,6 @@ import {
 import { inTurn } from '../../../shared/in-turn.ts';
 import type { HostReply } from '../https/private-https.ts';
 import { RequestRates } from '../https/request-rates.ts';
-import { digestOf, newSecret } from '../secrets.ts';
 import { type ControllerCall, NOT_SIGNED_IN } from './controller-requests.ts';
 
 /** What a controller that has signed in can see and do. */

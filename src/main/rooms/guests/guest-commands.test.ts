@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
+import { newSecret } from '../../../machine/secrets.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
-import { newSecret } from '../secrets.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { type GuestRoom, openLanGuestRoom } from './guest-room.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';

@@ -5,6 +5,7 @@ import { recordSuggestion } from '../../../domain/show/points/record-points.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import { normalizeMissingRequest } from '../../../domain/songs/missing-song.ts';
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
+import { digestOf } from '../../../machine/secrets.ts';
 import { isWireId } from '../../../remote/credentials.ts';
 import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
@@ -12,7 +13,6 @@ import type { AudienceOutput } from '../../audience/audience-output.ts';
 import type { AudienceRequest } from '../../audience/audience-requests.ts';
 import type { GivenCommand } from '../../show/apply-commands.ts';
 import { RequestRates } from '../https/request-rates.ts';
-import { digestOf } from '../secrets.ts';
 import { type AuthenticatedGuest, type GuestAccess, guestDenied } from './guest-access.ts';
 import {
   type GuestCommand,

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { DatabaseSync, SQLTagStore } from 'node:sqlite';
 import type { MissingSongInput } from '../../../domain/songs/missing-song.ts';
+import { digestOf } from '../../../machine/secrets.ts';
 import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { guestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { insertMissingSong } from '../../store/missing-songs.ts';
 import { textOf } from '../../store/row-values.ts';
-import { digestOf } from '../secrets.ts';
 import type { AuthenticatedGuest } from './guest-access.ts';
 
 /** The first answer to each command of a guest, kept for good: a phone that lost it can ask again, or say the same again. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
 import { shell } from '../../../bridges/shell.ts';
-import { newSecret } from '../secrets.ts';
+import { newSecret } from '../../../machine/secrets.ts';
 import { JoinRevisionConflict } from './guest-authority.ts';
 import { type GuestRoom, openLanGuestRoom, openRelayGuestRoom } from './guest-room.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';

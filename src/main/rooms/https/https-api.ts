@@ -1,4 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
+import { readRequestBody } from '../../../machine/request-body.ts';
 
 export interface HttpAnswer {
   readonly status: number;
@@ -28,24 +29,9 @@ export function refuse(status: number): JsonAnswer {
   return { status, text: '{"error":"Request could not be completed."}' };
 }
 
-/**
- * Once all has arrived, the connection waits for the host as long as it takes. What is too long, or breaks off, gives the
- * refusal instead.
- */
+/** The refusal in place of what is too long, or breaks off. */
 export async function readBody(request: IncomingMessage, mostBytes: number): Promise<Buffer | JsonAnswer> {
-  const tooLong = { ...refuse(413), endsConnection: true } as const;
-  if (Number(request.headers['content-length'] ?? 0) > mostBytes) return tooLong;
-  const chunks: Buffer[] = [];
-  let length = 0;
-  try {
-    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-      length += chunk.length;
-      if (length > mostBytes) return tooLong;
-      chunks.push(chunk);
-    }
-  } catch {
-    return refuse(400);
-  }
-  request.socket.setTimeout(0);
-  return Buffer.concat(chunks);
+  const body = await readRequestBody(request, mostBytes);
+  if (body === 'too-long') return { ...refuse(413), endsConnection: true };
+  return body === 'broken-off' ? refuse(400) : body;
 }

@@ -1,4 +1,4 @@
-import { constants, setPriority } from 'node:os';
+import { constants, getPriority, setPriority } from 'node:os';
 import { parentPort, workerData } from 'node:worker_threads';
 import type { AskHost, HttpsApi, JsonAnswer } from './https-api.ts';
 import { type ListenerOptions, listen } from './listener.ts';
@@ -11,7 +11,9 @@ interface Given {
 type Reply = { readonly id: number } & (JsonAnswer | { readonly fault: string });
 
 // The song comes first, also where the computer has few cores. Only Linux lowers the thread alone, and not the process.
-if (process.platform === 'linux') setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
+// Where the whole application was started still lower, raising it would be refused.
+const { PRIORITY_BELOW_NORMAL } = constants.priority;
+if (process.platform === 'linux' && getPriority() < PRIORITY_BELOW_NORMAL) setPriority(PRIORITY_BELOW_NORMAL);
 
 const { options, api }: Given = workerData;
 const waiting = new Map<number, PromiseWithResolvers<JsonAnswer>>();

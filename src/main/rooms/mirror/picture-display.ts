@@ -1,5 +1,5 @@
 import { displayBridge } from '../../../bridges/display-bridge.ts';
-import type { AppWindow, PageWatch } from '../../../platform/platform.ts';
+import type { AppWindow, PageWatch, PictureSize } from '../../../platform/platform.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { jpegDimensions } from '../../audience/jpeg-dimensions.ts';
 import { DisplayAnswers } from '../../displays/display-answers.ts';
@@ -8,11 +8,10 @@ import type { Uses } from '../../services.ts';
 import type { SingerScreenPicture } from './frame-hub.ts';
 
 const PATIENCE_MS = 5_000;
-const WANTED = { width: 1600, height: 1000, quality: 80 };
 
 export interface DisplayPictures {
-  /** Null: there is no singer display, or another one by now. */
-  take(): Promise<SingerScreenPicture | null>;
+  /** No larger than wanted. Null: there is no singer display, or another one by now. */
+  take(wanted: PictureSize): Promise<SingerScreenPicture | null>;
   /** Nobody wants another picture for now, or the display is no longer what it was. */
   readonly rest: () => void;
   /** What the page answers, unparsed. */
@@ -28,38 +27,38 @@ export interface DisplayPictures {
  */
 export function createDisplayPictures(running: Running, services: Uses<'underWay'>): DisplayPictures {
   const answers = new DisplayAnswers(PATIENCE_MS);
-  let watch: PageWatch | null = null;
+  let watch: (PageWatch & { readonly wanted: PictureSize }) | null = null;
   const rest = () => {
     watch?.end();
     watch = null;
   };
   /** Also of a song that is about to begin: its first frames would be the ones that are lost. */
   const hasSong = () => running.state.playback !== null || services.underWay.has('playbackTransition');
-  const askPage = async (always: boolean) => {
+  const askPage = async (wanted: PictureSize, always: boolean) => {
     const { ok, jpeg } = await answers.ask(
-      (id) => running.tellSingerDisplay(displayBridge.onPicture, { id, ...WANTED, always }),
+      (id) => running.tellSingerDisplay(displayBridge.onPicture, { id, ...wanted, always }),
       'The singer display gave no picture.',
     );
     if (!ok) throw new Refusal('The singer display could make no picture.');
     return typeof jpeg === 'string' ? Buffer.from(jpeg, 'base64') : null;
   };
-  const pictureOf = async (singerDisplay: AppWindow) => {
-    if (hasSong()) rest();
-    const drawn = await askPage(hasSong());
+  const pictureOf = async (singerDisplay: AppWindow, wanted: PictureSize) => {
+    if (hasSong() || watch?.wanted !== wanted) rest();
+    const drawn = await askPage(wanted, hasSong());
     if (drawn) {
       rest();
       return drawn;
     }
-    if (hasSong()) return askPage(true);
-    watch ??= singerDisplay.watch(WANTED);
+    if (hasSong()) return askPage(wanted, true);
+    watch ??= { ...singerDisplay.watch(wanted), wanted };
     return Buffer.from(await watch.picture());
   };
   return {
-    async take() {
+    async take(wanted) {
       const { singerDisplay } = running;
       const isCurrent = () => singerDisplay === running.singerDisplay && running.displayReady;
       if (!singerDisplay || !isCurrent()) return null;
-      const jpeg = await pictureOf(singerDisplay);
+      const jpeg = await pictureOf(singerDisplay, wanted);
       if (!jpeg || !isCurrent()) return null;
       const size = jpegDimensions(jpeg);
       return size && { jpeg, ...size };

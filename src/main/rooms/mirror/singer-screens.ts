@@ -14,6 +14,9 @@ const SLOW_CLIENT_MS = 3_000;
 const NETWORK_CHECK_MS = 30_000;
 /** Nobody may have watched before. */
 const FIRST_FRAME_MS = 2_500;
+/** The host's preview is small: a song would pay for larger pictures. */
+const FOR_HOST = { width: 640, height: 400, quality: 80 };
+const FOR_ROOM = { width: 1600, height: 1000, quality: 80 };
 const ROOM_FRAME = { width: 960, height: 1000, quality: 55 };
 
 /** The picture of the singer display, for the host's preview and for other screens in the venue. */
@@ -48,13 +51,14 @@ export function createSingerScreens(running: Running, services: Uses<'internetRo
     networkCheckMs: NETWORK_CHECK_MS,
     discoverAddresses: discoverSingerScreenAddresses,
   });
+  const roomWatches = () => server.viewers > 0 || services.internetRoom.client?.screenSharing === true;
   const capture = new SingerScreenCapture(hub, {
     hasDemand() {
       if (running.shuttingDown) return false;
       const hostWatches = running.hostWindow?.visible && running.settings.hostVisiblePanels.preview;
-      return hostWatches || server.viewers > 0 || services.internetRoom.client?.screenSharing === true;
+      return hostWatches || roomWatches();
     },
-    capture: pictures.take,
+    capture: () => pictures.take(roomWatches() ? FOR_ROOM : FOR_HOST),
     rest: pictures.rest,
   });
   // On Windows a port that opens by itself would make the firewall ask at each launch.

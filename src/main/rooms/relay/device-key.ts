@@ -5,10 +5,10 @@ import { lstatOrNull } from '../../../machine/file-identity.ts';
 import { isOwnFolder } from '../../../machine/private-file.ts';
 import { publishFile } from '../../../machine/publish-file.ts';
 import { readPrivateFile, UnfitFile, type UnfitReason } from '../../../machine/read-file.ts';
+import { newSecret } from '../../../machine/secrets.ts';
 import { isSecret } from '../../../remote/credentials.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { newSecret } from '../secrets.ts';
 
 /** In the profile. */
 export const ROOM_DEVICE_KEY_FILE = 'remote-room-device.key';

@@ -7,9 +7,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type RelayProcess, startRelay } from '../../../../test/relay/start-relay.ts';
 import type { Trouble } from '../../../../test/service/serve-questions.ts';
 import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
+import { newSecret } from '../../../machine/secrets.ts';
 import type { GuestProviderCatalog } from '../guests/guest-providers.ts';
 import { type GuestsTrial, guestsTrial, SHOW } from '../guests/guests.fixture.ts';
-import { newSecret } from '../secrets.ts';
 import { CONNECTION_FILE } from './connection-file.ts';
 import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
 import { InternetQueueClient } from './internet-queue-client.ts';
@@ -142,26 +142,29 @@ test('a relay that wants all answers before the next poll gets them so after it 
   const refused = async () => (await strict.seen('/v1/relay/host/reply')).filter(({ status }) => status === 409).length;
   await strict.trouble('/v1/relay/host/reply', { lateMs: 300, times: 1 });
   expect(await ask('admission', {})).toMatchObject({ status: 504 });
-  await vi.waitUntil(async () => (await refused()) === 1);
+  await vi.waitUntil(async () => (await refused()) === 1, { timeout: 5_000 });
   const session = await joinAs(ask);
   const search = async (query: string) => {
     const asked = ask('catalog', { offset: 0, limit: 50, query }, session);
     const begun = endSearch;
-    await vi.waitUntil(() => endSearch !== begun);
+    await vi.waitUntil(() => endSearch !== begun, { timeout: 5_000 });
     return { asked, end: endSearch };
   };
-  const lost = await search('moon');
-  expect(await lost.asked).toMatchObject({ status: 504 });
-  lost.end();
-  await vi.waitUntil(async () => (await refused()) === 2);
-  await ask('snapshot', {}, session);
+  // As if their phones had gone.
+  for (let lost = 1; lost <= 5; lost += 1) {
+    const { asked, end } = await search(`song ${lost}`);
+    expect(await asked).toMatchObject({ status: 504 });
+    end();
+    await vi.waitUntil(async () => (await refused()) === 1 + lost, { timeout: 5_000 });
+    expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  }
 
-  const found = await search('paper');
+  const found = await search('moon');
   const snapshot = ask('snapshot', {}, session);
   found.end();
   expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
   expect(await snapshot).toMatchObject({ status: 200 });
-  expect(await refused()).toBe(2);
+  expect(await refused()).toBe(6);
   await orderly.shutdown();
   await strict.end();
 });

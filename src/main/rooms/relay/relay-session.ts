@@ -15,12 +15,8 @@ const POLL_MS = 30_000;
 const REFUSAL_MS = 1_000;
 const LEAST_PAUSE_MS = 100;
 const LONGEST_RETRY_PAUSE_MS = 15_000;
-
-/**
- * When answers are sent: beside the next poll, before it as far as they are ready, or all of them before it. A relay may want
- * the last. It shows that only by refusing some, as it also does when their phones have gone.
- */
-type AnswerOrder = 'beside' | 'ready-first' | 'all-first';
+/** Of late answers in a row. Fewer phones may just have gone. */
+const MOST_REFUSED = 5;
 
 export interface SessionNews {
   connected(): void;
@@ -42,7 +38,12 @@ export class RelaySession {
   #guests: RelayedGuests | null = null;
   #late: RelayedReply[] = [];
   #isSendingLate = false;
-  #order: AnswerOrder = 'beside';
+  /**
+   * The relay may want all answers before the next poll. It shows that only by refusing others, as it also does when their
+   * phones have gone. To wait for a search each time keeps a full house out: so first only what is ready goes before.
+   */
+  #sendsFirst = false;
+  #refusedLate = 0;
   #isAway = false;
   #retries = 0;
   #pause = new AbortController();
@@ -150,16 +151,16 @@ export class RelaySession {
       await nextTurn();
       if (this.isOver) return;
     }
-    const replies = this.#order === 'all-first' ? await Promise.all(answers) : ready;
+    const replies = this.#refusedLate < MOST_REFUSED ? ready : await Promise.all(answers);
     ready = null;
     const sending = this.#send(replies, {
       sent: this.#news.connected,
       retrying: this.#news.reconnecting,
       refused: () => {
-        this.#order = 'ready-first';
+        this.#sendsFirst = true;
       },
     });
-    if (this.#order !== 'beside') return sending;
+    if (this.#sendsFirst) return sending;
     // The next calls are on their way meanwhile: on a slow line everybody would wait for both.
     sending.catch((error: unknown) => this.#tellOf(error));
   }
@@ -195,11 +196,13 @@ export class RelaySession {
       // Whether the room is connected shows in its polls. The phone asks what became of its wish.
       await this.#send(replies, {
         sent: () => {
-          this.#order = 'beside';
+          this.#sendsFirst = false;
+          this.#refusedLate = 0;
         },
         retrying() {},
         refused: () => {
-          this.#order = this.#order === 'beside' ? 'ready-first' : 'all-first';
+          this.#sendsFirst = true;
+          this.#refusedLate += 1;
         },
       }).catch(() => {});
     }

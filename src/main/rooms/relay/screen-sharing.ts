@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import { digestOf, newSecret } from '../../../machine/secrets.ts';
 import { reportFault } from '../../../platform/faults.ts';
 import { hasOnlyKeys, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { digestOf, newSecret } from '../secrets.ts';
 import { RelayFailure } from './relay-requests.ts';
 import type { RoomOnRelay } from './room-on-relay.ts';
 

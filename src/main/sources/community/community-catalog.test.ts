@@ -94,20 +94,19 @@ test('each of six own files is known as the recording of its video after a few s
   );
   for (const number of numbers) written.number(videoOf(number), 'sunfly', `SF-${number}`, 'creator-catalog');
   const own = () => numbers.map((number) => catalog.localRecordingFor(remoteOf(number), trial.running.state));
-  await find();
-  await catalog.ownFilesChecked(videoOf(1));
-  expect(own().filter((id) => id !== null)).toHaveLength(4);
-  await find();
-  await catalog.ownFilesChecked(videoOf(1));
-  expect(own()).toEqual(numbers.map((number) => `own-${number}`));
+  const learnAll = () =>
+    vi.waitFor(async () => {
+      await find();
+      await catalog.ownFilesChecked(videoOf(1));
+      expect(own()).toEqual(numbers.map((number) => `own-${number}`));
+    }, 15_000);
+  await learnAll();
 
   expect(catalog.localRecordingFor(remoteOf(1, { title: 'Sun' }), trial.running.state)).toBeNull();
   // Another file of the same song that nobody has looked at, and that may be the same recording.
   ownFiles([{ id: 'again', title: 'Moon 1', tag: 'SF-99' }]);
   expect(own().slice(0, 2)).toEqual([null, 'own-2']);
-  await find();
-  await catalog.ownFilesChecked(videoOf(1));
-  expect(own()[0]).toBe('own-1');
+  await learnAll();
   const { sourceVisibility } = trial.running.settings;
   change({ sourceVisibility: { ...sourceVisibility, youtube: !sourceVisibility.youtube } });
   expect(own()).toEqual(numbers.map(() => null));

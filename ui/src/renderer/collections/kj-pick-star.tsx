@@ -10,12 +10,13 @@ export interface KjPickStarProps {
   readonly reachable: boolean;
 }
 
-/** Puts a song of the show among the host's favourites, and takes it out. */
-export function KjPickStar({ row: { id, title, persisted }, reachable }: KjPickStarProps) {
+/** Puts a song among the host's favourites, and takes it out. */
+export function KjPickStar({ row, reachable }: KjPickStarProps) {
+  const { id, title, catalogOnly } = row;
   const host = useHost();
   const isStarred = useHostState((state) => kjPicks(state).has(id));
   const isWaiting = useHostState((state) => isBusy(state) || state.kjPicksChanging);
-  if (!persisted) return null;
+  if (catalogOnly) return null;
   return (
     <button
       type="button"
@@ -26,7 +27,7 @@ export function KjPickStar({ row: { id, title, persisted }, reachable }: KjPickS
       tabIndex={reachable ? 0 : -1}
       // Really disabled it would lose the focus.
       aria-disabled={isWaiting || undefined}
-      onClick={() => isWaiting || toggleKjPick(host, id)}
+      onClick={() => isWaiting || toggleKjPick(host, row)}
     >
       {isStarred ? '★' : '☆'}
     </button>

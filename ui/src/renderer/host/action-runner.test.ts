@@ -39,7 +39,7 @@ test('the window is busy until the last of several actions has ended', async () 
   expect(isBusy(state.current)).toBe(false);
 });
 
-test('a notice goes by itself after eight seconds, each after its own; an error stays', () => {
+test('a notice goes by itself after eight seconds, each after its own; an error stays, or names its end', () => {
   const { state, notices } = startHost();
   const message = () => state.current.notice?.message;
   notices.show('First', 'success');
@@ -52,4 +52,9 @@ test('a notice goes by itself after eight seconds, each after its own; an error 
   notices.show('Broken', 'error');
   vi.advanceTimersByTime(60_000);
   expect(message()).toBe('Broken');
+  notices.show('Wait 5 seconds.', 'error', Date.now() + 5000);
+  vi.advanceTimersByTime(4999);
+  expect(message()).toBe('Wait 5 seconds.');
+  vi.advanceTimersByTime(1);
+  expect(message()).toBe(undefined);
 });

@@ -7,7 +7,7 @@ const NOT_COMPLETED = 'The action could not be completed.';
 /** What the main process answers to an action; nothing means that it worked. */
 export type ActionReply =
   | { readonly ok: true; readonly notice?: string; readonly cancelled?: boolean }
-  | { readonly ok: false; readonly error?: string; readonly preparing?: boolean };
+  | { readonly ok: false; readonly error?: string; readonly preparing?: boolean; readonly passesAtMs?: number };
 
 export interface ActionRunner {
   /** The window is busy until the operation has ended; its end becomes one notice. */
@@ -44,8 +44,8 @@ export function createActionRunner(state: LiveRecord<HostState>, notices: Notice
 }
 
 /** Media that is still being prepared is no error: the host presses Play again later. */
-export function refusalNotice(reply: ActionReply & { readonly ok: false }): [text: string, tone: 'info' | 'error'] {
-  return [reply.error || NOT_COMPLETED, reply.preparing ? 'info' : 'error'];
+export function refusalNotice(reply: ActionReply & { readonly ok: false }): Parameters<Notices['show']> {
+  return [reply.error || NOT_COMPLETED, reply.preparing ? 'info' : 'error', reply.passesAtMs];
 }
 
 /** The sentence of a question that failed. */

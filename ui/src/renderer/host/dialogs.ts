@@ -1,3 +1,5 @@
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+
 /** The dialogs that can be open, each with what it is about. */
 export interface DialogSubjects {
   readonly hostSetup: true;
@@ -5,7 +7,7 @@ export interface DialogSubjects {
   readonly saveView: true;
   readonly visiblePanels: true;
   readonly editRequest: { readonly requestId: string };
-  readonly addToQueue: { readonly versionId: string };
+  readonly addToQueue: { readonly song: SearchResultRow };
   readonly addToPlaylist: { readonly versionId: string };
   readonly editSong: { readonly versionId: string };
   readonly missingFiles: true;

@@ -5,8 +5,8 @@ import type { HostState } from './host-state.ts';
 const SHOWN_MS = 8000;
 
 export interface Notices {
-  /** One at a time: the next replaces it. An empty message hides it. */
-  show(message: string, tone: NoticeTone): void;
+  /** One at a time: the next replaces it. An empty message hides it. It goes by itself at `goesAtMs`; infinite: never. */
+  show(message: string, tone: NoticeTone, goesAtMs?: number): void;
   dismiss(): void;
 }
 
@@ -18,12 +18,14 @@ export function createNotices(state: LiveRecord<HostState>): Notices {
   };
   return {
     dismiss,
-    show(message, tone) {
+    show(message, tone, goesAtMs) {
       dismiss();
       if (message === '') return;
       state.change({ notice: { message, tone } });
       // An error stays until the host has seen it.
-      if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
+      if (goesAtMs !== undefined) {
+        if (Number.isFinite(goesAtMs)) clearing = setTimeout(dismiss, goesAtMs - Date.now());
+      } else if (tone !== 'error') clearing = setTimeout(dismiss, SHOWN_MS);
     },
   };
 }

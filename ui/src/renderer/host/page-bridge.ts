@@ -5,7 +5,9 @@ import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
  * that needs it. Once its channel stands in `src/bridges`, its line here goes.
  */
 interface LaterMembers {
-  getLocalControlStatus(): Promise<unknown>;
+  /** Gives the sentence that says what was done. */
+  installControlCli(): Promise<{ readonly message: string }>;
+  showControlCli(): Promise<void>;
 }
 
 export type PageBridge = HostBridge & Partial<LaterMembers>;

@@ -5,6 +5,7 @@ import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
 import { readInBatches } from './batched-lookup.ts';
+import { wordsSearched } from './library-search.ts';
 
 const NOTHING_BROWSED = { typedText: null, browse: null, brandWantedOf: '', revealedVersionId: '' } as const;
 
@@ -24,9 +25,10 @@ export function goToResults(host: Host): void {
 
 /** Everything by one artist or of one brand, in place of whatever was looked for. */
 export function browseFacet({ state, openView }: Host, facet: BrowseFacet): void {
+  const words = facet.kind === 'artist' ? facet.label : wordsSearched(state.current);
   state.change({
     ...NOTHING_BROWSED,
-    browse: { facet, sources: [] },
+    browse: { facet, sources: [], words },
     searchText: '',
     libraryFilter: 'all',
     tagFilter: '',

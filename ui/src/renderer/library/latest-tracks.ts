@@ -10,6 +10,7 @@ import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
 import { mediaDetailsRevision } from './library-search.ts';
 import { type NewTrackDay, newTrackDay } from './new-tracks.ts';
+import { NO_ONLINE_FINDS } from './online-finds.ts';
 
 export interface LatestTrack {
   readonly song: SearchResultRow;
@@ -81,13 +82,10 @@ export const libraryRows = derived(
     state.fileNames,
     state.missingMedia,
     state.settings.sourceVisibility,
-    state.onlineFinds.karaFunConnected,
-    state.onlineFinds.partyTymeConnected,
   ],
-  (versions, policy, allowed, filenames, missingMedia, sourceVisibility, karaFunConnected, partyTymeConnected) => {
+  (versions, policy, allowed, filenames, missingMedia, sourceVisibility) => {
     if (!versions || !policy) return NONE;
     const results = buildLibraryResults({ versions, policy }, '', filenames, 'import-oldest', 'all', NONE, allowed);
-    const options = { karaFunConnected, partyTymeConnected, sourceVisibility, filenames, missingMedia };
-    return buildSearchResults(results, options);
+    return buildSearchResults(results, { ...NO_ONLINE_FINDS, sourceVisibility, filenames, missingMedia });
   },
 );

@@ -1,5 +1,6 @@
 import { hostTagOptions } from '../../../../src/domain/library/host-tags.ts';
 import { buildLibraryResults } from '../../../../src/domain/library/library-results.ts';
+import type { CatalogVideo } from '../../../../src/domain/library/online-songs.ts';
 import { libraryResultFieldOptions } from '../../../../src/domain/library/result-fields.ts';
 import type { LibraryResult } from '../../../../src/domain/library/result-row.ts';
 import { SOURCE_IDS, type SourceId } from '../../../../src/domain/settings/vocabularies.ts';
@@ -33,6 +34,9 @@ export const isSearching = (state: HostState): boolean =>
   sourceFilters(state).length > 0 ||
   state.libraryFilter === 'duets';
 
+/** What services are asked for. */
+export const wordsSearched = ({ browse, searchText }: HostState): string => browse?.words ?? searchText;
+
 /** Another one whenever the host looks for something else or in another order. */
 export const searchedFor = derived(
   (state: HostState) => [
@@ -61,9 +65,50 @@ const sourcesOfLibrary = derived(
 /** Their songs are listed only while the account is connected, and then they are searched too. */
 const ACCOUNT_SOURCES: readonly SourceId[] = ['karafun', 'partytyme'];
 
+const isServiceSearched = ({ settings }: HostState): boolean =>
+  settings.providerCatalogEnabled && settings.showUnavailableSources;
+
+/** Those outside the library that a search asks. */
+const searchedSources = derived(
+  (state: HostState) => [state.searchableSources, isServiceSearched(state), state.settings.youtubeSearchEnabled],
+  (searchable, isServiceAsked, isYouTubeOn): readonly SourceId[] =>
+    searchable.filter((id) => {
+      if (id === 'youtube') return isYouTubeOn;
+      return id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked);
+    }),
+);
+
+/** Their catalogs tell where else a song can be had. */
+const SERVICES: readonly SourceId[] = ['partytyme', 'sunfly', 'stingray'];
+
+/** One of these sources is asked for what the host looks for. A tag is something that only his own songs have. */
+const isAsked = (state: HostState, ids: readonly SourceId[]): boolean => {
+  const { sourceVisibility } = state.settings;
+  const filters = sourceFilters(state);
+  return (
+    tagInForce(state) === '' &&
+    searchedSources(state).some(
+      (id) => ids.includes(id) && sourceVisibility[id] && (filters.length === 0 || filters.includes(id)),
+    )
+  );
+};
+
+export const isCatalogAsked = (state: HostState): boolean => isAsked(state, ['karaokenerds']);
+
+/** They know nothing of ratings and duets. */
+export const areServicesAsked = (state: HostState): boolean =>
+  state.libraryFilter === 'all' && isAsked(state, SERVICES);
+
+/** Nobody has approved its videos for a show that allows only some songs, and nobody has rated them. */
+export const isYouTubeAsked = (state: HostState): boolean =>
+  state.libraryFilter === 'all' &&
+  state.show?.policy.ageRestricted === false &&
+  state.show.policy.includeVersionIds === null &&
+  isAsked(state, ['youtube']);
+
 /** The sources that the host shows and that songs can come from now. */
 export const sourceChoices = derived(
-  (state: HostState) => [state.settings.sourceVisibility, sourcesOfLibrary(state), state.onlineFinds.searched],
+  (state: HostState) => [state.settings.sourceVisibility, sourcesOfLibrary(state), searchedSources(state)],
   (visible, ofLibrary, searched): readonly SourceId[] => {
     const hasSongs = (id: SourceId) => id === 'local' || (ofLibrary.has(id) && !ACCOUNT_SOURCES.includes(id));
     return SOURCE_IDS.filter((id) => visible[id] && (hasSongs(id) || searched.includes(id)));
@@ -82,9 +127,9 @@ export const mediaDetailsRevision = derived(
   (...parts) => JSON.stringify(parts),
 );
 
-/** The songs of the library and its community catalog that match the words. */
+/** The songs of the library and of the community catalog that match. */
 export const libraryResults = derived(
-  (state: HostState) => [
+  ({ state, tracks }: { readonly state: HostState; readonly tracks: readonly CatalogVideo[] }) => [
     state.show?.versions,
     state.show?.policy,
     allowedLibrary(state),
@@ -94,7 +139,7 @@ export const libraryResults = derived(
     ['date-desc', 'import-newest'].includes(librarySort(state)) ? 'import-newest' : 'import-oldest',
     // Whether a song is a duet may be known only online.
     state.libraryFilter === 'duets' ? 'all' : state.libraryFilter,
-    tagInForce(state) === '' ? state.onlineFinds.communityTracks : NONE,
+    tracks,
   ],
   (versions, policy, allowed, revealedId, query, fileNames, sort, filter, tracks): readonly LibraryResult[] => {
     if (!versions || !policy) return NONE;

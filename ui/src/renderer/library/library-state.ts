@@ -3,7 +3,6 @@ import type { BrowseFacet } from '../../../../src/domain/library/browse-facet.ts
 import type { LibraryFilter } from '../../../../src/domain/library/library-view.ts';
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { isImportActivePhase } from './import-texts.ts';
-import { NO_ONLINE_FINDS, type OnlineFinds } from './online-finds.ts';
 
 /** Songs are looked through from one of them on, in place of a search by words. */
 export interface Browse {
@@ -11,6 +10,8 @@ export interface Browse {
   readonly facet: BrowseFacet | null;
   /** In place of the source filter of the preferences. */
   readonly sources: readonly SourceId[];
+  /** What services are asked for. They know no brands: while one is looked through, what they had found stays. */
+  readonly words: string;
 }
 
 export interface LibraryState {
@@ -20,7 +21,6 @@ export interface LibraryState {
   readonly browse: Browse | null;
   /** The row whose brand will be browsed as soon as its file was read; empty: none. */
   readonly brandWantedOf: string;
-  readonly onlineFinds: OnlineFinds;
   readonly libraryFilter: LibraryFilter;
   /** The key of the chosen host tag; empty: none. */
   readonly tagFilter: string;
@@ -56,7 +56,6 @@ export const INITIAL_LIBRARY_STATE: LibraryState = {
   typedText: null,
   browse: null,
   brandWantedOf: '',
-  onlineFinds: NO_ONLINE_FINDS,
   libraryFilter: 'all',
   tagFilter: '',
   sortOverride: null,

@@ -339,3 +339,36 @@ test('the song under the pointer stays there while others come and go, also in t
   await expect.poll(async () => (await titles())[0]).not.toBe(first);
   expect(await pointed()).toBe(wanted);
 });
+
+test('no other song comes under the pointer while the files are read that the host sorts by', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await page.evaluate(() => {
+    const { getLibraryMetadata } = qmr;
+    const { promise, resolve: readFiles } = Promise.withResolvers<void>();
+    const read: typeof getLibraryMetadata = (ids) => promise.then(() => getLibraryMetadata(ids));
+    Object.assign(qmr, { getLibraryMetadata: read });
+    Object.assign(globalThis, { readFiles });
+  });
+  await find('avenue');
+  await page.click('[aria-label^="Sort or"] [data-column=duration]');
+  const row = await page.waitForSelector(`${ROWS}[data-row="3"] [dir]`);
+  const { x = 0, y = 0 } = (await row?.boundingBox()) ?? {};
+  await page.mouse.move(x + 5, y + 5);
+  const pointed = () =>
+    page.evaluate(
+      (left, top) => {
+        const song = document.elementFromPoint(left, top)?.closest('[data-row]');
+        return { title: song?.querySelector('[dir]')?.textContent, place: song?.ariaPosInSet };
+      },
+      x + 5,
+      y + 5,
+    );
+  const before = await pointed();
+  await until('Reading local media details for sorting…');
+  await page.evaluate('readFiles()');
+  await page.waitForFunction(() => !document.body.textContent.includes('Reading local media details for sorting…'));
+  const after = await pointed();
+  expect(after.title).toBe(before.title);
+  expect(after.place).not.toBe(before.place);
+});

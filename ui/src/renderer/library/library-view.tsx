@@ -5,16 +5,28 @@ import { isSearching } from './library-search.ts';
 import { LibraryToolbar } from './library-toolbar.tsx';
 import styles from './library-view.module.css';
 import { MissingSongForm } from './missing-song-form.tsx';
+import { CatalogPager } from './online/catalog-pager.tsx';
+import { useOnlineSearches } from './online/search-online.tsx';
 import { ResultsTable } from './results-table.tsx';
+import { SearchStatus } from './search-status.tsx';
 import { useFoundSongs } from './use-found-songs.ts';
 import { useSortedSongs } from './use-sorted-songs.ts';
 
 export function LibraryView() {
-  const found = useFoundSongs();
+  const searches = useOnlineSearches();
+  const { catalog, services, youtube } = searches;
+  const found = useFoundSongs(searches.finds);
   const { rows, details, loading } = useSortedSongs(found.rows);
   const facet = useHostState((state) => state.browse?.facet ?? null);
   const isAsked = useHostState((state) => isSearching(state) || state.revealedVersionId !== '');
-  const reading = found.loading ? 'Searching…' : loading ? 'Reading local media details for sorting…' : null;
+  const phases = [catalog.phase, services.phase, youtube.phase];
+  const isPending = phases.includes('waiting') || phases.includes('searching');
+  const reading =
+    found.loading || phases.includes('searching')
+      ? 'Searching…'
+      : loading
+        ? 'Reading local media details for sorting…'
+        : null;
   return (
     <>
       <header className={styles.head}>
@@ -35,12 +47,20 @@ export function LibraryView() {
         </p>
       </header>
       <LibraryToolbar />
+      <SearchStatus searches={searches} />
       <ResultsTable
         rows={rows}
         details={details}
-        emptyMessage={isAsked ? 'No matching songs.' : 'Search for a song or choose sources to browse.'}
+        emptyMessage={
+          isPending ? '' : isAsked ? 'No matching songs.' : 'Search for a song or choose sources to browse.'
+        }
       />
-      <MissingSongForm />
+      <div className={styles.last}>
+        <MissingSongForm />
+        <div className={styles.pages}>
+          <CatalogPager pages={catalog} things="Results" onRestart={catalog.restart} />
+        </div>
+      </div>
     </>
   );
 }

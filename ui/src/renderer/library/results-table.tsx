@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { resultIdentity, type SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { classNames } from '../../components/class-names.ts';
 import { isRow, LongList, type LongListHandle, rowOf } from '../../components/long-list.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
@@ -58,7 +58,8 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
     useMemo(() => [seen.details, details], [seen.details, details]),
   );
   const tracks = useMemo(() => columnTracks(columns), [columns]);
-  const places = useMemo(() => evenRows(rows.length, SONG_ROW_HEIGHT), [rows.length]);
+  const places = useMemo(() => evenRows(rows.length, SONG_ROW_HEIGHT), [rows]);
+  const askedFor = useHostState(searchedFor);
   const selected = useMemo(() => rows.findIndex(({ id }) => id === selectedId), [rows, selectedId]);
   const current = Math.max(0, selected);
 
@@ -67,7 +68,9 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
     const row = rows[place];
     if (row) select(row);
   };
-  useScrollToTop(list);
+  // Whatever is looked for next starts at the top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because something else is wanted.
+  useLayoutEffect(() => list.current?.scrollToTop(), [askedFor]);
   useWantedFocus(() => {
     selectPlace(0);
     list.current?.focusRow(0);
@@ -116,7 +119,9 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
         label="Songs"
         className={classNames(styles.list, rows.length === 0 && styles.empty)}
         places={places}
-        rowId={(index) => rows[index]?.id}
+        // A song that comes into the library gets another id, and is the same to the host.
+        rowId={(index) => rows[index] && resultIdentity(rows[index])}
+        askedFor={askedFor}
         current={current}
         onMove={selectPlace}
         onScroll={({ currentTarget }) => seen.look(currentTarget.scrollTop)}
@@ -127,7 +132,7 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
           const known = detailsOf(row.id);
           return (
             <SongRow
-              key={row.id}
+              key={resultIdentity(row)}
               row={row}
               columns={columns}
               fileNames={fileNames}
@@ -151,15 +156,6 @@ export function ResultsTable({ rows, details, emptyMessage }: ResultsTableProps)
 
 /** What is pressed in a row for its own sake neither selects nor queues the song. */
 const isOnButton = (target: EventTarget): boolean => target instanceof Element && target.closest('button') !== null;
-
-/** Whatever is looked for next starts at the top. */
-function useScrollToTop(list: { readonly current: LongListHandle | null }): void {
-  const wanted = useHostState(searchedFor);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because something else is wanted.
-  useLayoutEffect(() => {
-    list.current?.scrollToTop();
-  }, [wanted, list]);
-}
 
 /** The search field hands the focus on to the first song. */
 function useWantedFocus(focus: () => void): void {

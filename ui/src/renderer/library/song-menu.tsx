@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { browseFacetFor } from '../../../../src/domain/library/browse-facet.ts';
 import type { LibraryMediaDetails } from '../../../../src/domain/library/media-details.ts';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { type SearchResultRow, selectionOf } from '../../../../src/domain/library/result-row.ts';
 import { Menu, MenuItem } from '../../components/menu.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { browseBrandOf, browseFacet } from './browse-library.ts';
 import { relinkLibraryMedia, removeLibraryMedia, revealSongFile } from './library-files.ts';
-import { playSongNow, queueSong } from './song-actions.ts';
+import { openProviderPage, playSongNow, queueSong } from './song-actions.ts';
 
 export interface SongMenuProps {
   readonly row: SearchResultRow;
@@ -31,6 +31,7 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
   const [facet] = useState(() => browseFacetFor(row, details));
   const { id, artist, source, persisted, resultProvider, catalogOnly } = row;
   const isFile = persisted && !source;
+  const isPlayable = persisted || selectionOf(row) !== null;
 
   const choose = (act: () => unknown) => () => {
     onClose();
@@ -38,10 +39,10 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
   };
   return (
     <Menu label={`Actions for ${row.title}`} x={x} y={y} room={ROOM} onClose={onClose}>
-      <MenuItem disabled={busy || missing || catalogOnly !== undefined} onClick={choose(() => queueSong(host, row))}>
+      <MenuItem disabled={busy || missing || !isPlayable} onClick={choose(() => queueSong(host, row))}>
         Add to Queue
       </MenuItem>
-      <MenuItem disabled={busy || starting || missing || !persisted} onClick={choose(() => playSongNow(host, id))}>
+      <MenuItem disabled={busy || starting || missing || !isPlayable} onClick={choose(() => playSongNow(host, row))}>
         Play Song Now
       </MenuItem>
       <MenuItem disabled={busy || !persisted} onClick={choose(() => openDialog('addToPlaylist', { versionId: id }))}>
@@ -64,6 +65,9 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
       <MenuItem disabled={busy || !persisted} onClick={choose(() => openDialog('editSong', { versionId: id }))}>
         Edit Metadata
       </MenuItem>
+      {catalogOnly?.webUrl && (
+        <MenuItem onClick={choose(() => openProviderPage(host, catalogOnly))}>Open Provider Page</MenuItem>
+      )}
       <MenuItem disabled={operating || !isFile} onClick={choose(() => relinkLibraryMedia(host, id))}>
         Relink File…
       </MenuItem>

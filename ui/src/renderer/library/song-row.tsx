@@ -33,7 +33,7 @@ export const SongRow = memo(function SongRow(props: SongRowProps) {
   return (
     <Choice
       {...place}
-      className={classNames(styles.song, missing && styles.missing)}
+      className={classNames(styles.song, (missing || row.catalogOnly) && styles.unplayable)}
       style={{ '--source': SOURCE_COLORS[row.resultProvider] } as CSSProperties}
     >
       {columns.map((column) => {
@@ -83,7 +83,12 @@ function Cell({ column, row, text }: CellProps) {
   const isCatalogOnly = column === 'source' && row.catalogOnly !== undefined;
   const tip = isCatalogOnly ? 'Catalog search only. Playback is not connected for this service.' : text;
   return (
-    <span className={styles.cell} data-column={column} dir="auto" title={tip}>
+    <span
+      className={classNames(styles.cell, isCatalogOnly && styles.whole)}
+      data-column={column}
+      dir="auto"
+      title={tip}
+    >
       {isCatalogOnly ? `${text} · Catalog` : text}
     </span>
   );

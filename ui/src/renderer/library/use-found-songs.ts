@@ -9,7 +9,9 @@ import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
-import { libraryResults, mediaDetailsRevision, sourceFilters, tagInForce } from './library-search.ts';
+import { keepSeats, type Seats } from './keep-seats.ts';
+import { libraryResults, mediaDetailsRevision, searchedFor, sourceFilters, tagInForce } from './library-search.ts';
+import type { OnlineFinds } from './online-finds.ts';
 
 const NONE: readonly never[] = [];
 
@@ -20,21 +22,24 @@ export interface FoundSongs {
 }
 
 /** Every song that is found, in the library and online, not sorted by a column yet. */
-export function useFoundSongs(): FoundSongs {
+export function useFoundSongs(finds: OnlineFinds): FoundSongs {
   const { bridge } = useHost();
-  const results = useHostState(libraryResults);
-  const options = useHostState(mergeOptions);
+  const results = useHostState((state) => libraryResults({ state, tracks: finds.communityTracks }));
+  const options = useHostState((state) => mergeOptions({ state, finds }));
   const facet = useHostState(({ browse }) => browse?.facet ?? null);
   const brands = useBatchedLookup(
     useHostState(songsWithUnsureBrand),
     useHostState(mediaDetailsRevision),
     bridge.getLibraryMetadata,
   );
+  const askedFor = useHostState(searchedFor);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they count for what is looked for now.
+  const seats = useMemo((): Seats => new Map(), [askedFor]);
   const rows = useMemo(() => {
     const matches = (row: SearchResultRow) =>
       options.matches(row) && (!facet || matchesBrowseFacet(facet, row, brands.values.get(row.id) ?? null));
-    return buildSearchResults(results, { ...options, matches });
-  }, [results, options, facet, brands.values]);
+    return keepSeats(buildSearchResults(results, { ...options, matches }), seats);
+  }, [results, options, facet, brands.values, seats]);
   return { rows, loading: brands.loading };
 }
 
@@ -50,8 +55,8 @@ const songsWithUnsureBrand = derived(
 );
 
 const mergeOptions = derived(
-  (state: HostState) => [
-    state.onlineFinds,
+  ({ state, finds }: { readonly state: HostState; readonly finds: OnlineFinds }) => [
+    finds,
     state.libraryFilter,
     tagInForce(state),
     sourceFilters(state),

@@ -6,6 +6,8 @@ export interface PlaybackState {
   readonly timeline: TimelineSnapshot | null;
   /** As last told; `shownAdjustments` are those of the song on stage. */
   readonly trackAdjustments: TrackAdjustmentSnapshot;
+  /** The next song starts by itself after the pause. */
+  readonly advances: boolean;
   /** Play or Pause was pressed and is not answered yet. */
   readonly playPauseRunning: boolean;
   /** From 0 to 1, while it is being saved; null: the one of the preferences counts. */
@@ -15,6 +17,7 @@ export interface PlaybackState {
 export const INITIAL_PLAYBACK_STATE: PlaybackState = {
   timeline: null,
   trackAdjustments: EMPTY_TRACK_ADJUSTMENTS,
+  advances: false,
   playPauseRunning: false,
   wantedVolume: null,
 };

@@ -35,7 +35,7 @@ async function decode({ image, width, height }: SingerPreviewFrame, wantedWidth:
   const scale = Math.min(1, wantedWidth / width + 1 / 8);
   const decoder = new ImageDecoder({
     type: 'image/jpeg',
-    data: Uint8Array.from(atob(image.slice(image.indexOf(',') + 1)), (letter) => letter.charCodeAt(0)),
+    data: bytesOf(atob(image.slice(image.indexOf(',') + 1))),
     desiredWidth: Math.ceil(width * scale),
     desiredHeight: Math.ceil(height * scale),
   });
@@ -45,6 +45,13 @@ async function decode({ image, width, height }: SingerPreviewFrame, wantedWidth:
   } finally {
     decoder.close();
   }
+}
+
+/** `Uint8Array.from` would take longer than the browser needs to decode the picture. */
+function bytesOf(letters: string): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(letters.length);
+  for (let index = 0; index < letters.length; index += 1) bytes[index] = letters.charCodeAt(index);
+  return bytes;
 }
 
 function show(canvas: HTMLCanvasElement, picture: VideoFrame): void {

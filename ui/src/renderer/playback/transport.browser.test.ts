@@ -72,6 +72,8 @@ test('between songs it says why Play has to wait', async () => {
   await load({ ...START, settings: { pauseIntervalSeconds: 30 } });
   await page.evaluate("chooseFromMenu('skip')");
   await page.locator('dialog button[type=submit]').click();
+  await page.waitForSelector('::-p-text(Play possible in)');
+  await page.evaluate('pushAdvance(true)');
   await page.waitForSelector('::-p-text(Next song in)');
   expect(await page.$eval('[aria-label="Play/Pause"]', (button) => button.ariaDisabled)).toBe('true');
   expect(await text('Playback controls')).toContain('Player readyNo song selected');

@@ -78,10 +78,11 @@ function songCaption(state: HostState): string {
 function Countdown() {
   const blocked = useHostState(isNextBlocked);
   const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
+  const advances = useHostState((state) => state.advances);
   if (blocked || seconds === 0) return null;
   return (
     <p className={styles.countdown} role="timer">
-      Next song in {seconds}s
+      {advances ? 'Next song in' : 'Play possible in'} {seconds}s
     </p>
   );
 }

@@ -1,7 +1,8 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 import type { Settings } from '../../../../src/domain/settings/settings.ts';
+import { linesOf } from './lines.ts';
 import { usePreferences } from './preferences-context.ts';
-import { CheckRow, FieldRow, type Help, SelectRow, SliderRow } from './rows.tsx';
+import { AreaRow, CheckRow, FieldRow, type Help, SelectRow, SliderRow } from './rows.tsx';
 
 type PreferenceOf<Value> = { [Key in keyof Settings]: Settings[Key] extends Value ? Key : never }[keyof Settings];
 
@@ -19,6 +20,8 @@ export function Switch({ of, ...rest }: DraftRowProps<PreferenceOf<boolean>> & {
 
 interface ChoiceProps<Key extends keyof Settings> extends DraftRowProps<Key> {
   readonly choices: readonly (readonly [value: Settings[Key], label: string])[];
+  /** For long ones: takes the whole width below its label. */
+  readonly wide?: boolean;
 }
 
 export function Choice<Key extends PreferenceOf<string>>({ of, choices, ...rest }: ChoiceProps<Key>) {
@@ -46,6 +49,24 @@ type TextProps = DraftRowProps<PreferenceOf<string>> & Omit<ComponentProps<'inpu
 export function TextPreference({ of, ...rest }: TextProps) {
   const { draft, change } = usePreferences();
   return <FieldRow value={draft[of]} onChange={(event) => change({ [of]: event.target.value })} {...rest} />;
+}
+
+type LinesProps = DraftRowProps<PreferenceOf<readonly string[]>> &
+  Omit<ComponentProps<'textarea'>, 'value' | 'onChange'>;
+
+/** A list with one entry a line. What is typed stays as it is: the draft takes only what counts of it. */
+export function LinesPreference({ of, ...rest }: LinesProps) {
+  const { draft, change } = usePreferences();
+  const entries = draft[of].join('\n');
+  const [typed, setTyped] = useState(entries);
+  const edit = (text: string) => {
+    setTyped(text);
+    change({ [of]: linesOf(text) });
+  };
+  const isTyped = linesOf(typed).join('\n') === entries;
+  return (
+    <AreaRow rows={4} value={isTyped ? typed : entries} onChange={(event) => edit(event.target.value)} {...rest} />
+  );
 }
 
 interface NumberProps extends DraftRowProps<PreferenceOf<number>> {

@@ -9,12 +9,15 @@ import { DesktopUpdateSettings } from './desktop-update-settings.tsx';
 import { ImportedMetadataTopic } from './imported-metadata-topic.tsx';
 import { KeyboardShortcutsTopic } from './keyboard-shortcuts-topic.tsx';
 import { LatestTracksTopic, SearchResultsTopic, SearchSourcesTopic } from './library-topics.tsx';
+import { LocalApiSettings } from './local-api-settings.tsx';
 import { QueueDisplayTopic } from './queue-display-topic.tsx';
 import { DadaRoravTopic, QueueManagementTopic } from './queue-topics.tsx';
+import { RatingProfileSettings } from './rating-profile-settings.tsx';
 import { RemoteHostControllerSettings } from './remote-host-controller-settings.tsx';
 import { SharedCatalogSettings } from './shared-catalog-settings.tsx';
 import { ShowPresenceSetting } from './show-presence-setting.tsx';
 import { SingerDisplayTopic } from './singer-display-topic.tsx';
+import { YouTubeChannelSettings } from './youtube-channel-settings.tsx';
 
 export interface PreferenceTopic {
   /** For opening Preferences at this topic. */
@@ -86,7 +89,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
         id: 'youtube',
         title: 'YouTube Search',
         keywords: 'channels approved blocked allowlist blacklist subscriptions import Google Takeout',
-        Controls: null,
+        Controls: YouTubeChannelSettings,
       },
       {
         title: 'Shared Karaoke Nerds Catalog',
@@ -103,7 +106,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
         id: 'ratings',
         title: 'Song Ratings',
         keywords: 'rate rating vote stars recording connection private writer profile',
-        Controls: null,
+        Controls: RatingProfileSettings,
       },
     ],
   },
@@ -198,7 +201,7 @@ const allSections = (hasRelay: boolean): readonly PreferenceSection[] => [
       {
         keywords:
           'command line local control queue control install CLI PATH documentation qmr melvane shell API localhost port',
-        Controls: null,
+        Controls: LocalApiSettings,
       },
     ],
   },

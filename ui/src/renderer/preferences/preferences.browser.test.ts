@@ -107,6 +107,18 @@ test('a field that cannot be saved is shown, wherever it hides', async () => {
   expect((await saved()).latestTrackDays).toBe(14);
 });
 
+test('a list takes one line after the other', async () => {
+  const { page } = host;
+  await open({ youtubeApprovedChannels: ['@parlour'] });
+  await page.keyboard.type('takeout');
+  await click('Trusted YouTube channels (1-per-line)');
+  await pressTogether('ControlLeft', 'End');
+  await page.keyboard.type('\n\n @oddkey');
+  await click('Save preferences');
+  await closed();
+  expect((await saved()).youtubeApprovedChannels).toEqual(['@parlour', '@oddkey']);
+});
+
 test('a refused save is read where the edits still are, and Escape waits for its end', async () => {
   const { page } = host;
   await open({});

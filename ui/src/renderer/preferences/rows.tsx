@@ -26,10 +26,13 @@ export function CheckRow({ help, ...rest }: RowProps & ComponentProps<'input'>) 
   );
 }
 
-interface LabelledRowProps extends RowProps {
-  readonly id: string;
+interface Wide {
   /** Takes the whole width below its label. */
-  readonly wide?: boolean;
+  readonly wide?: boolean | undefined;
+}
+
+interface LabelledRowProps extends RowProps, Wide {
+  readonly id: string;
   readonly children: ReactNode;
 }
 
@@ -45,10 +48,10 @@ function LabelledRow({ id, label, help, wide = false, children }: LabelledRowPro
   );
 }
 
-export function SelectRow({ label, help, ...rest }: RowProps & ComponentProps<'select'>) {
+export function SelectRow({ label, help, wide, ...rest }: RowProps & Wide & ComponentProps<'select'>) {
   const id = useId();
   return (
-    <LabelledRow id={id} label={label} help={help}>
+    <LabelledRow id={id} label={label} help={help} wide={wide}>
       <span className={styles.select}>
         <select id={id} className={styles.field} {...rest} />
       </span>

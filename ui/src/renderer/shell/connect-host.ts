@@ -35,6 +35,7 @@ export function connectHost(host: Host): void {
     () => {},
   );
   bridge.onShowNotice(notices.show);
+  bridge.onBackupSaving(() => notices.show('Saving the session…', 'info', Number.POSITIVE_INFINITY));
   bridge.onAppAction((action) => performAppAction(host, action));
 
   const takeSize = () => state.change({ windowWidth: innerWidth, windowHeight: innerHeight });
@@ -44,6 +45,11 @@ export function connectHost(host: Host): void {
   followTold(
     { ask: bridge.getComingSongs, hear: bridge.onComingSongs },
     (comingSongs) => state.change({ comingSongs }),
+    () => {},
+  );
+  followTold(
+    { ask: bridge.getAdvance, hear: bridge.onAdvance },
+    (advances) => state.change({ advances }),
     () => {},
   );
   followShowClock(state);

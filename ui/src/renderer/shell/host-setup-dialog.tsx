@@ -9,13 +9,13 @@ import { useHost } from '../host/host.ts';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
 export function HostSetupDialog() {
-  const { bridge, state, settings, closeDialog } = useHost();
+  const { state, settings, closeDialog } = useHost();
   const [name, setName] = useState(() => {
     const { melvaneName } = state.current.settings;
     return melvaneName === DEFAULT_SETTINGS.melvaneName ? '' : melvaneName;
   });
   const [handle, setHandle] = useState(state.current.settings.hostHandle);
-  const offersLocalControl = bridge.getLocalControlStatus !== undefined && !navigator.platform.startsWith('Win');
+  const offersLocalControl = !navigator.platform.startsWith('Win');
   const [localControlEnabled, setLocalControl] = useState(true);
   const [message, setMessage] = useState('');
   const [refused, setRefused] = useState<'name' | 'handle' | null>(null);

@@ -7,6 +7,7 @@ import { useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { ImportProgress } from '../library/files/import-progress.tsx';
 import { KaraokePairImport } from '../library/files/karaoke-pair-import.tsx';
+import { SearchOnline } from '../library/online/search-online.tsx';
 import { Transport } from '../playback/transport.tsx';
 import { Notifications } from './notifications.tsx';
 import { OpenDialogs } from './open-dialogs.tsx';
@@ -77,7 +78,9 @@ function Regions() {
             <ImportProgress />
           </Region>
         </div>
-        <CurrentView />
+        <SearchOnline>
+          <CurrentView />
+        </SearchOnline>
       </main>
       {panels.library && asideShown && !narrow && (
         <PanelSeparator

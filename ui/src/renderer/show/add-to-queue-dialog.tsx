@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
@@ -10,10 +11,10 @@ import { submitAddToQueue } from './submit-request.ts';
 
 const NEW_SINGER = 'new singer';
 
-/** Makes a song of the library into a request. */
-export function AddToQueueDialog({ versionId }: { readonly versionId: string }) {
+/** Makes a song into a request. */
+export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
   const host = useHost();
-  const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
+  const version = useHostState(({ show }) => show && byId.find(show.versions, song.id));
   const singers = useHostState(presentSingers);
   const [singerId, setSingerId] = useState('');
   const [partnerId, setPartnerId] = useState('');
@@ -27,7 +28,6 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
     const frame = requestAnimationFrame(() => nameField.current?.focus());
     return () => cancelAnimationFrame(frame);
   }, [isNew]);
-  if (!version) return null;
 
   const close = () => host.closeDialog('addToQueue');
   const chooseSinger = (id: string) => {
@@ -39,7 +39,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
     if (cannotSubmit) return;
     void submit(async () => {
       await submitAddToQueue(host, {
-        versionId,
+        song,
         choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
         partnerId: partnerId || null,
         // A second try takes the singer whom the first one added.
@@ -51,7 +51,7 @@ export function AddToQueueDialog({ versionId }: { readonly versionId: string }) 
       close();
     });
   };
-  const { title, artist, isDuet } = version;
+  const { title, artist, isDuet } = version ?? song;
   return (
     <Dialog
       title="Add to Queue"

@@ -106,7 +106,7 @@ test('a new singer stays chosen when the request is refused, and the next try ta
       excludeVersionIds,
     );
   await page.type('input[type=search]', 'porch light');
-  await page.locator('main [role=option]').click();
+  await page.locator('main [role=option] [dir]').click();
   await page.keyboard.press('Enter');
   await page.waitForSelector('dialog select');
   for (const key of ['Space', 'End', 'Enter'] as const) await page.keyboard.press(key);

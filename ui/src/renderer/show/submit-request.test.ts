@@ -1,8 +1,18 @@
 import { expect, test } from 'vitest';
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { type SingerChoice, submitAddToQueue } from './submit-request.ts';
+
+const song: SearchResultRow = {
+  id: 'song',
+  title: 'Kettle Song',
+  artist: 'Oona Brakespeare',
+  rating: 'clean',
+  persisted: true,
+  resultProvider: 'local',
+};
 
 /** As the dialog does it: the second try takes the singer whom the first one added. */
 function startSubmitting(refusal: string | null) {
@@ -20,7 +30,7 @@ function startSubmitting(refusal: string | null) {
   const singerCreated = (singerId: string) => {
     choice = { singerId };
   };
-  const submit = () => submitAddToQueue(host, { versionId: 'song', choice, partnerId: null, singerCreated });
+  const submit = () => submitAddToQueue(host, { song, choice, partnerId: null, singerCreated });
   return { host, sent, submit };
 }
 

@@ -1,4 +1,5 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import type { Host } from '../host/host.ts';
 
 export const FILE_UNAVAILABLE = 'The source file is unavailable. Relink it in Song Library before queueing.';
@@ -35,28 +36,28 @@ function accepted(reply: HostActionResult, fallback: string): HostActionResult {
 }
 
 export interface QueuedSong {
-  readonly versionId: string;
+  readonly song: SearchResultRow;
   readonly choice: SingerChoice;
   readonly partnerId: string | null;
   readonly singerCreated: (id: string) => void;
 }
 
-/** Puts a song of the library into the queue and says so. */
-export async function submitAddToQueue({ bridge, state, notices }: Host, song: QueuedSong): Promise<void> {
-  const { versionId, choice, partnerId, singerCreated } = song;
+/** Puts a song into the queue and says so. One that was found elsewhere comes into the library with it. */
+export async function submitAddToQueue({ bridge, state, notices }: Host, queued: QueuedSong): Promise<void> {
+  const { song, choice, partnerId, singerCreated } = queued;
+  const { id: versionId, catalogTrack: track, youtubeSearchReceipt: find } = song;
   if (state.current.missingMedia.has(versionId)) throw new Error(FILE_UNAVAILABLE);
   const reply = await submitRequestWithSinger(choice, {
     createSingerId: () => crypto.randomUUID(),
     addSinger: (singer) => bridge.command({ type: 'addSinger', singer }),
     singerCreated,
-    addRequest: (singerId) =>
-      bridge.command({
-        type: 'request',
-        versionId,
-        singerId,
-        requestId: crypto.randomUUID(),
-        ...(partnerId !== null && { coSingerId: partnerId }),
-      }),
+    addRequest(singerId) {
+      const requestId = crypto.randomUUID();
+      if (find) return bridge.youtubeSearch.request({ ...find, singerId, requestId });
+      if (track) return bridge.requestCatalogTrack({ track, singerId, requestId });
+      const partner = partnerId !== null && { coSingerId: partnerId };
+      return bridge.command({ type: 'request', versionId, singerId, requestId, ...partner });
+    },
   });
   if (reply.ok && reply.versionId) state.change({ selectedResultId: reply.versionId });
   const text = state.current.settings.autoApprove ? 'Song added to the queue.' : 'Request submitted for review.';

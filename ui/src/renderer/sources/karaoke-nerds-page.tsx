@@ -1,27 +1,14 @@
 import { type SubmitEvent, useState } from 'react';
 import type { CatalogPage, CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
 import { dateText, dateTimeText } from '../../components/date-time-text.ts';
-import { derived } from '../../components/live-record.ts';
 import { Problem } from '../../components/signs.tsx';
 import { Entry } from '../collections/entry-list.tsx';
 import { useHostState } from '../host/host.ts';
-import type { HostState } from '../host/host-state.ts';
 import { CatalogPager } from '../library/online/catalog-pager.tsx';
+import { catalogScope } from '../library/online/search-scopes.ts';
 import { useCatalogSearch } from '../library/online/use-catalog-search.ts';
 import { CatalogQuestion } from './catalog-question.tsx';
 import styles from './sources-view.module.css';
-
-/** Another one whenever the catalog may answer otherwise. */
-const catalogScope = derived(
-  ({ settings }: HostState) => [
-    settings.sharedCatalogEnabled,
-    settings.sharedCatalogConfigFile,
-    settings.artistBlacklist,
-    settings.songBlacklist,
-    settings.sourceVisibility,
-  ],
-  (...parts) => parts,
-);
 
 export function KaraokeNerdsPage() {
   const scope = useHostState(catalogScope);

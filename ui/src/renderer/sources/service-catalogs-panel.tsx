@@ -1,30 +1,15 @@
 import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react';
 import type { ProviderCatalogStatus } from '../../../../src/domain/library/online-songs.ts';
 import type { ProviderCatalogId } from '../../../../src/shared/provider-catalogs.ts';
-import { derived } from '../../components/live-record.ts';
 import { Badge, Note, Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import type { HostState } from '../host/host-state.ts';
 import { useAction } from '../host/use-action.ts';
+import { servicesScope } from '../library/online/search-scopes.ts';
 import { useSearch } from '../library/online/use-search.ts';
 import { CatalogQuestion } from './catalog-question.tsx';
 import { ProviderCatalogResults } from './provider-catalog-results.tsx';
 import styles from './sources-view.module.css';
-
-/** Another one whenever the services may answer otherwise. */
-const servicesScope = derived(
-  ({ settings, show }: HostState) => [
-    settings.providerCatalogEnabled,
-    settings.showUnavailableSources,
-    settings.providerCatalogProfiles,
-    settings.artistBlacklist,
-    settings.songBlacklist,
-    settings.sourceVisibility,
-    show?.policy,
-  ],
-  (...parts) => parts,
-);
 
 type Cards = readonly ProviderCatalogStatus[];
 

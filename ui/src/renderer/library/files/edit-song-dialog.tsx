@@ -9,7 +9,9 @@ import { Note } from '../../../components/signs.tsx';
 import { useHost } from '../../host/host.ts';
 import { useSubmission } from '../../host/use-submission.ts';
 import { EmbeddedTags } from './embedded-tags.tsx';
+import { HostRatingField } from './host-rating-field.tsx';
 import { TextArea } from './text-area.tsx';
+import { useHostRating } from './use-host-rating.ts';
 
 export function EditSongDialog({ versionId }: { readonly versionId: string }) {
   const { state } = useHost();
@@ -29,6 +31,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [tags, setTags] = useState(version.hostAnnotations?.tags.join(', ') ?? '');
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
   const [refused, setRefused] = useState<'tags' | 'notes' | null>(null);
+  const rating = useHostRating(version.id);
   const { submitting: saving, problem, submit } = useSubmission();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
@@ -52,6 +55,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         ...(hostAnnotations && { hostAnnotations }),
       });
       if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
+      await rating.save();
       close();
     });
   };
@@ -77,6 +81,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
       />
       {isLocal && <EmbeddedTags versionId={version.id} disabled={saving} onTitle={setTitle} onArtist={setArtist} />}
       <CheckBox label="Duet" checked={isDuet} disabled={saving} onChange={(event) => setIsDuet(event.target.checked)} />
+      <HostRatingField rating={rating} disabled={saving} />
       {isLocal && (
         <>
           <TextArea

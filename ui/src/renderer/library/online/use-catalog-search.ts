@@ -17,7 +17,8 @@ export function useCatalogSearch(
     [searchCommunityCatalog, browsed],
   );
   const { phase, answer, restart } = useSearch({ ...input, ask, mayBeLetter: browsed !== null });
-  const first = phase === 'complete' ? (answer ?? UNAVAILABLE_CATALOG) : null;
+  const first = answer ?? (phase === 'complete' ? UNAVAILABLE_CATALOG : null);
   const pages = useCatalogPages(first, (cursor) => searchCommunityCatalog(input.query.trim(), cursor, browsed));
-  return { phase, restart, ...pages };
+  // The pages that follow are those of the answer to come.
+  return { phase, restart, ...pages, loading: pages.loading || (first !== null && phase !== 'complete') };
 }

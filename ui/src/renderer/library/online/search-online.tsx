@@ -1,0 +1,81 @@
+import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { browseFilterOf } from '../../../../../src/domain/library/browse-facet.ts';
+import type {
+  CatalogTrack,
+  CatalogVideo,
+  ProviderCatalogResult,
+  YouTubeSearchResult,
+} from '../../../../../src/domain/library/online-songs.ts';
+import { derived } from '../../../components/live-record.ts';
+import { useHost, useHostState } from '../../host/host.ts';
+import type { HostState } from '../../host/host-state.ts';
+import { areServicesAsked, isCatalogAsked, isYouTubeAsked, wordsSearched } from '../library-search.ts';
+import { NO_ONLINE_FINDS, type OnlineFinds } from '../online-finds.ts';
+import { catalogScope, servicesScope, youtubeScope } from './search-scopes.ts';
+import { type CatalogSearch, useCatalogSearch } from './use-catalog-search.ts';
+import { type Search, useSearch } from './use-search.ts';
+
+export interface OnlineSearches {
+  /** The Karaoke Nerds catalog. */
+  readonly catalog: CatalogSearch;
+  readonly services: Search<readonly ProviderCatalogResult[]>;
+  readonly youtube: Search<YouTubeSearchResult>;
+  readonly finds: OnlineFinds;
+}
+
+/** Each question starts a program. */
+const YOUTUBE_REST_MS = 650;
+
+const OnlineSearchesContext = createContext<OnlineSearches | null>(null);
+
+/**
+ * Searches outside the library for what the host looks for in it. Around all views: who comes back from another one finds
+ * the songs as he left them.
+ */
+export function SearchOnline({ children }: { readonly children: ReactNode }) {
+  const { bridge } = useHost();
+  const catalog = useCatalogSearch(
+    { query: useHostState(catalogQuery), enabled: useHostState(isCatalogAsked), scope: useHostState(catalogScope) },
+    useHostState(browsedInCatalog),
+  );
+  const services = useSearch({
+    query: useHostState(wordsSearched),
+    enabled: useHostState(areServicesAsked),
+    scope: useHostState(servicesScope),
+    ask: bridge.searchProviderCatalog,
+  });
+  const youtube = useSearch({
+    query: useHostState(wordsSearched),
+    enabled: useHostState(isYouTubeAsked),
+    scope: useHostState(youtubeScope),
+    restMs: YOUTUBE_REST_MS,
+    ask: bridge.youtubeSearch.search,
+    cancel: bridge.youtubeSearch.cancel,
+  });
+  const tracks = catalog.page?.tracks;
+  const finds = useMemo(
+    () => ({
+      ...NO_ONLINE_FINDS,
+      communityTracks: tracks?.filter(isVideo) ?? [],
+      catalogs: services.answer,
+      youtube: youtube.answer,
+    }),
+    [tracks, services.answer, youtube.answer],
+  );
+  return <OnlineSearchesContext value={{ catalog, services, youtube, finds }}>{children}</OnlineSearchesContext>;
+}
+
+export function useOnlineSearches(): OnlineSearches {
+  const searches = useContext(OnlineSearchesContext);
+  if (!searches) throw new Error('This component stands outside the online searches.');
+  return searches;
+}
+
+const isVideo = (track: CatalogTrack): track is CatalogVideo => track.youtubeId !== null;
+
+const browsedInCatalog = derived(({ browse }: HostState) => [browse?.facet ?? null], browseFilterOf);
+
+const catalogQuery = (state: HostState): string => {
+  const facet = state.browse?.facet;
+  return facet?.kind === 'brand' ? (facet.brand ?? '') : wordsSearched(state);
+};

@@ -1,0 +1,43 @@
+import { derived } from '../../../components/live-record.ts';
+import type { HostState } from '../../host/host-state.ts';
+
+/** Another one whenever the Karaoke Nerds catalog may answer otherwise. */
+export const catalogScope = derived(
+  ({ settings }: HostState) => [
+    settings.sharedCatalogEnabled,
+    settings.sharedCatalogConfigFile,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.sourceVisibility,
+  ],
+  (...parts) => parts,
+);
+
+/** Another one whenever a search on YouTube may find something else. */
+export const youtubeScope = derived(
+  ({ settings, show }: HostState) => [
+    settings.youtubeSearchMode,
+    settings.youtubeApprovedChannels,
+    settings.youtubeBlockedChannels,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.ytDlpExecutable,
+    settings.ytDlpChannel,
+    show?.policy,
+  ],
+  (...parts) => parts,
+);
+
+/** Another one whenever the services may answer otherwise. */
+export const servicesScope = derived(
+  ({ settings, show }: HostState) => [
+    settings.providerCatalogEnabled,
+    settings.showUnavailableSources,
+    settings.providerCatalogProfiles,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.sourceVisibility,
+    show?.policy,
+  ],
+  (...parts) => parts,
+);

@@ -1,0 +1,47 @@
+import { classNames } from '../../components/class-names.ts';
+import { Tooltip } from '../../components/tooltip.tsx';
+import type { OnlineSearches } from './online/search-online.tsx';
+import styles from './search-status.module.css';
+
+interface Remark {
+  readonly text: string;
+  readonly tip: string;
+  /** Songs are missing from the results. */
+  readonly isAway?: boolean;
+}
+
+/** What the searches outside the library say. It keeps its line while they are silent. */
+export function SearchStatus({ searches }: { readonly searches: OnlineSearches }) {
+  return (
+    <div role="status" className={styles.searches}>
+      {remarksOf(searches).map(({ text, tip, isAway = false }) => (
+        <Tooltip key={text} text={tip}>
+          <button type="button" className={classNames(isAway && styles.away)}>{`${text} ⓘ`}</button>
+        </Tooltip>
+      ))}
+    </div>
+  );
+}
+
+function remarksOf({ catalog: { page }, services, youtube }: OnlineSearches): readonly Remark[] {
+  const remarks: Remark[] = [];
+  if (page && page.status !== 'ready') {
+    const tip = 'Karaoke Nerds is unavailable. Check Sources or retry when connected.';
+    remarks.push({ text: 'Karaoke Nerds unavailable', tip, isAway: true });
+  } else if (page?.stale) {
+    const isSaved = page.source === 'offline-cache';
+    const text = isSaved ? 'Cached Karaoke Nerds results' : 'Karaoke Nerds snapshot may be outdated';
+    remarks.push({ text, tip: 'This snapshot may be outdated.' });
+  }
+  if (services.phase === 'complete' && !services.answer?.every(({ status }) => WITHOUT_TROUBLE.includes(status))) {
+    const tip = 'Some service catalogs could not be reached. Try again or check Sources.';
+    remarks.push({ text: 'Some sources unavailable', tip, isAway: true });
+  }
+  if (youtube.answer && !['ok', 'disabled', 'cancelled'].includes(youtube.answer.status)) {
+    remarks.push({ text: 'YouTube unavailable', tip: youtube.answer.message, isAway: true });
+  }
+  return remarks;
+}
+
+/** A service that the host hasn't set up isn't missed. */
+const WITHOUT_TROUBLE: readonly string[] = ['ok', 'not-configured', 'invalid-input'];

@@ -37,4 +37,14 @@ test('one thread answers order after order, brings failures across, and gives wa
   expect(await thread.ask('who', null)).not.toBe(first);
   cancelled.abort(new Refusal('Enough.'));
   await expect(hanging).rejects.toThrow();
+
+  // Neither the one that is ready nor the one that answers outlives its end.
+  const last = await thread.ask('who', null);
+  const ended = thread.end();
+  const busy = thread.ask('who', null);
+  await ended;
+  expect(await busy).not.toBe(last);
+  const answering = thread.ask('who', null);
+  await thread.end();
+  expect(await thread.ask('who', null)).not.toBe(await answering);
 });

@@ -21,6 +21,7 @@ export class ReadyThread<Order, Answer> {
   readonly #idleMs: number | null;
   #ready: Worker | null = null;
   #idle: NodeJS.Timeout | undefined;
+  #ends = 0;
 
   /** `idleMs`: so long without an order, and the thread ends; null: it stays. */
   constructor(module: URL, idleMs: number | null) {
@@ -36,6 +37,7 @@ export class ReadyThread<Order, Answer> {
   /** What is thrown there is thrown here. When the signal comes, this fails after the thread has ended. */
   async ask(order: Order, signal: AbortSignal | null): Promise<Answer> {
     signal?.throwIfAborted();
+    const ends = this.#ends;
     const thread = this.#ready ?? this.#start();
     this.#ready = null;
     clearTimeout(this.#idle);
@@ -49,16 +51,21 @@ export class ReadyThread<Order, Answer> {
       await thread.terminate();
       throw error;
     }
-    if (this.#ready) void thread.terminate();
+    if (this.#ready || ends !== this.#ends) void thread.terminate();
     else this.#keep(thread);
     if ('answer' in reply) return reply.answer;
     const { isRefusal, message, codes } = reply.failure;
     throw isRefusal ? new Refusal(message) : Object.assign(new Error(message), codes);
   }
 
-  /** With all that its module has kept. */
+  /** With all that its module has kept. What is being answered ends after its answer. */
   async end(): Promise<void> {
-    await this.#ready?.terminate();
+    const thread = this.#ready;
+    // Whoever asks meanwhile gets another one.
+    this.#ready = null;
+    this.#ends += 1;
+    clearTimeout(this.#idle);
+    await thread?.terminate();
   }
 
   #start(): Worker {

@@ -56,9 +56,15 @@ export class SongList {
     return answer && 'duets' in answer ? answer.duets : {};
   }
 
-  async close(): Promise<void> {
-    await this.#held?.thread.end();
-    this.#held = null;
+  close(): Promise<void> {
+    return this.#hold(null);
+  }
+
+  /** In place of the one before, which whoever searches in it still reads to the end. */
+  async #hold(list: HeldList | null): Promise<void> {
+    const before = this.#held;
+    this.#held = list;
+    await before?.thread.end();
   }
 
   /** Null: a list of today is there. */
@@ -77,8 +83,7 @@ export class SongList {
     const answer = await thread.ask({ type: 'load', place: this.#place }, null).catch(() => null);
     const trouble = answer && 'trouble' in answer ? answer.trouble : 'unavailable';
     if (trouble === null) {
-      await this.close();
-      this.#held = { thread, loadedAt: Date.now() };
+      await this.#hold({ thread, loadedAt: Date.now() });
     } else {
       await thread.end();
       this.#trouble = trouble;
@@ -88,14 +93,15 @@ export class SongList {
   }
 
   /** Null: there is no list. */
-  async #ask(order: ListOrder): Promise<ListAnswer | null> {
-    const held = this.#held;
-    if (!held) return null;
-    try {
-      return await this.#inTurn(() => held.thread.ask(order, null));
-    } catch {
-      if (this.#held === held) this.#held = null;
-      return null;
-    }
+  #ask(order: ListOrder): Promise<ListAnswer | null> {
+    return this.#inTurn(async () => {
+      const held = this.#held;
+      try {
+        return held && (await held.thread.ask(order, null));
+      } catch {
+        if (this.#held === held) this.#held = null;
+        return null;
+      }
+    });
   }
 }

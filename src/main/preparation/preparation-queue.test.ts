@@ -78,14 +78,19 @@ test('what failed or was cancelled says so, and comes again only when the host a
 test('a song that the show withdrew comes again once it is wanted; a wish for the one on its way leaves no mark', async () => {
   queue.follow(['a']);
   queue.wish('a');
+  queue.follow([]);
   await finish('withdrawn');
   expect(begun).toEqual(['a']);
   queue.follow(['a']);
+  queue.follow([]);
+  // Wanted again before it has ended.
+  queue.follow(['a']);
+  await finish('withdrawn');
   await finish('done');
   // Its file was taken away: nothing but a new wish of the show brings it.
   queue.forget('a');
   queue.follow([]);
-  expect(begun).toEqual(['a', 'a']);
+  expect(begun).toEqual(['a', 'a', 'a']);
 });
 
 test('without a connection the others wait, and the one that failed for it is tried again after them', async () => {
@@ -101,6 +106,24 @@ test('without a connection the others wait, and the one that failed for it is tr
   await finish('done');
   await finish('done');
   expect(begun).toEqual(['a', 'b', 'a']);
+});
+
+test('a song that lost its connection once, and was cancelled or failed since then, stays so', async () => {
+  const lost = new NoConnection('No connection.');
+  queue.follow(['a', 'b', 'c', 'd']);
+  await finish(lost);
+  connect(true);
+  await finish(lost);
+  connect(true);
+  expect([queue.active, ...queue.waiting]).toEqual(['c', 'd', 'a', 'b']);
+  queue.cancel('a');
+  await finish('done');
+  await finish('done');
+  await finish(new Refusal('The video is gone.'));
+  queue.follow(['a', 'b', 'e']);
+  await finish(lost);
+  connect(true);
+  expect(['a', 'b'].map((id) => queue.progress(id).phase)).toEqual(['failed', 'failed']);
 });
 
 test('one in the background waits for all others, and ends with its caller', async () => {

@@ -20,7 +20,6 @@ export interface PreparationPorts {
 type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
 
 const MOST_WAITING = 1000;
-const MOST_FAILURES = 100;
 /** A line that is dead although the computer has an address. */
 const TRY_AGAIN_MS = 15_000;
 
@@ -45,7 +44,7 @@ export class PreparationQueue {
   readonly #wished = new Set<string>();
   #waiting: string[] = [];
   readonly #tried = new Set<string>();
-  /** The oldest first. */
+  /** The oldest first, and all of them: a song that has lost its failure would seem to wait. */
   readonly #failures = new Map<string, SongProgress>();
   /** Failed for lack of a connection, and whether somebody wished for them. They come last when there is one. */
   readonly #unreached = new Map<string, boolean>();
@@ -130,6 +129,7 @@ export class PreparationQueue {
     this.#waiting = this.#waiting.filter((id) => id !== versionId);
     this.#wished.delete(versionId);
     this.#tried.add(versionId);
+    this.#unreached.delete(versionId);
     this.#fail(versionId, CANCELLED);
     if (this.#background?.versionId === versionId) this.#background.finish(null);
     this.#ports.changed();
@@ -184,26 +184,29 @@ export class PreparationQueue {
       if (versionId === undefined) return;
       const isWished = this.#wished.delete(versionId);
       this.#tried.add(versionId);
+      this.#unreached.delete(versionId);
       this.#failures.delete(versionId);
       this.#running = { versionId, progress: { ...WAITING, phase: 'authorizing' } };
       this.#ports.changed();
       const end = await this.#bring(versionId, isWished);
       this.#running = null;
-      if (end === 'withdrawn') this.#tried.delete(versionId);
       if (this.#background?.versionId === versionId) this.#background.finish(end);
+      if (end === 'withdrawn') {
+        this.#tried.delete(versionId);
+        // The show may want it again by now.
+        this.#lineUp();
+      }
       this.#ports.changed();
     }
   }
 
   async #bring(versionId: string, isWished: boolean): Promise<PreparationEnd | 'failed'> {
     try {
-      const end = await this.#ports.prepare(versionId, (reported) => {
+      return await this.#ports.prepare(versionId, (reported) => {
         if (this.#running?.versionId !== versionId) return;
         this.#running.progress = { ...reported, failure: null };
         this.#ports.changed();
       });
-      this.#unreached.delete(versionId);
-      return end;
     } catch (error) {
       if (!(error instanceof Refusal)) this.#ports.reportFault(error);
       this.#fail(versionId, sentenceOf(error) || FAILED);
@@ -218,8 +221,6 @@ export class PreparationQueue {
   #fail(versionId: string, failure: string): void {
     this.#failures.delete(versionId);
     this.#failures.set(versionId, { phase: 'failed', received: 0, total: null, failure });
-    const [oldest] = this.#failures.keys();
-    if (this.#failures.size > MOST_FAILURES && oldest !== undefined) this.#failures.delete(oldest);
   }
 
   /** The others wait on, in place of failing one after the other. */

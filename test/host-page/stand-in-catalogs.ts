@@ -24,6 +24,20 @@ const SONGS = Array.from({ length: 120 }, (_, index): CatalogVideo => {
   return { id: youtubeId, youtubeId, title: `Umbrella ${index + 1}`, artist: 'The Unhurried Postmen', ...brand };
 });
 
+/** Two pages of songs that came yesterday. */
+const LATEST = Array.from({ length: 8 }, (_, index): CatalogVideo => {
+  const youtubeId = `yesterday_${index}`;
+  const dateAdded = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+  return {
+    id: youtubeId,
+    youtubeId,
+    title: `Rain of Yesterday ${index}`,
+    artist: 'Pim Orchard',
+    dateAdded,
+    ...BRANDS[0],
+  };
+});
+
 /** Services of the internet. For tests: `cutLine(true)`, and nobody reaches them. */
 export function answerCatalogs({ answer }: AnsweredBridge): void {
   let isCut = false;
@@ -40,7 +54,7 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
       if (!browsed) return `${title} ${artist}`.toLowerCase().includes(query.toLowerCase());
       return 'artist' in browsed ? artist === browsed.artist : brandCode === browsed.brand;
     };
-    const found = SONGS.filter(isWanted);
+    const found = [...SONGS, ...LATEST].filter(isWanted);
     const end = Number(cursor ?? 0) + SONGS_IN_A_PAGE;
     return {
       status: 'ready',
@@ -52,8 +66,11 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
       nextCursor: found.length > end ? String(end) : null,
     };
   });
-  answer(communityCatalog.getLatestCommunityTracks, () => {
-    return { status: 'missing' as const, tracks: [], limited: false, lastSuccess: null };
+  answer(communityCatalog.getLatestCommunityTracks, async (cursor): Promise<CatalogPage> => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    if (isCut) return { status: 'unavailable', tracks: [], limited: false, lastSuccess: null };
+    const tracks = LATEST.slice(Number(cursor ?? 0)).slice(0, 5);
+    return { status: 'ready', lastSuccess: null, tracks, limited: !cursor, nextCursor: cursor ? null : '5' };
   });
   answer(communityCatalog.getSharedCatalogStatus, () => {
     return isCut

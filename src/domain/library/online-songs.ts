@@ -21,6 +21,8 @@ export interface CatalogTrack {
 /** One that can be queued. */
 export type CatalogVideo = CatalogTrack & { readonly youtubeId: string };
 
+export const isCatalogVideo = (track: CatalogTrack): track is CatalogVideo => track.youtubeId !== null;
+
 /** By these facts a catalog's recording is asked for. */
 export type CatalogRequestTrack = Pick<
   CatalogVideo,

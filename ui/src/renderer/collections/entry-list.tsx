@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react';
 import { classNames } from '../../components/class-names.ts';
-import { controlsOf, DrawnRows, type RowFocus } from '../../components/drawn-rows.tsx';
+import { controlsOf, DrawnRows, type DrawnRowsProps, type RowFocus } from '../../components/drawn-rows.tsx';
 import { rowAfterKey, rowOf } from '../../components/long-list.tsx';
 import { SteadyButton, type SteadyButtonProps } from '../../components/steady-button.tsx';
 import { evenRows, findRow, type RowPlaces } from '../../components/visible-rows.ts';
@@ -18,7 +18,7 @@ export const ENTRY_HEIGHT = 46;
 /** Of one that has only a title. */
 export const SINGLE_ENTRY_HEIGHT = 40;
 
-interface EntryListProps<Item> {
+interface EntryListProps<Item> extends Pick<DrawnRowsProps, 'askedFor'> {
   readonly label?: string | undefined;
   readonly items: readonly Item[];
   readonly idOf: (item: Item) => string;
@@ -33,7 +33,7 @@ interface EntryListProps<Item> {
 const InCurrentRow = createContext(true);
 
 /** Rows of any number with controls in them: arrow keys lead from row to row, Tab through the controls of one. */
-export function EntryList<Item>({ label, items, idOf, chosenId, places, children }: EntryListProps<Item>) {
+export function EntryList<Item>({ label, items, idOf, askedFor, chosenId, places, children }: EntryListProps<Item>) {
   const rows = useRef<RowFocus>(null);
   const [last, setLast] = useState<{ readonly id: string | undefined; readonly index: number }>({
     id: undefined,
@@ -67,6 +67,7 @@ export function EntryList<Item>({ label, items, idOf, chosenId, places, children
       aria-label={label}
       places={places ?? evenRows(items.length, ENTRY_HEIGHT)}
       rowId={rowId}
+      askedFor={askedFor}
       kept={current}
       onFocus={takeFocus}
       onBlur={loseFocus}

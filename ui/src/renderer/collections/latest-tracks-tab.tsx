@@ -1,7 +1,8 @@
 import { useDeferredValue, useMemo } from 'react';
-import { EmptyNote, Spinner } from '../../components/signs.tsx';
+import { EmptyNote, Problem, Spinner } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
-import { revealVersion } from '../library/browse-library.ts';
+import { findInLibrary } from '../library/browse-library.ts';
 import { useLatestTracks } from '../library/latest-tracks.ts';
 import { SOURCE_LABELS } from '../library/sources.ts';
 import styles from './collections-view.module.css';
@@ -28,17 +29,20 @@ function Reading() {
 
 function LatestTracks() {
   const host = useHost();
-  const { tracks, loading } = useLatestTracks();
+  const { tracks, loading, problem, loadMore } = useLatestTracks();
   const groups = useMemo(() => [...Map.groupBy(tracks, ({ song }) => song.resultProvider)], [tracks]);
   return (
     <>
       {groups.map(([source, songs]) => (
         <section key={source} className={styles.source} aria-label={SOURCE_LABELS[source]}>
           <h3>{SOURCE_LABELS[source]}</h3>
-          <EntryList items={songs} idOf={({ song }) => song.id}>
-            {({ song: { id, title, artist }, date }) => (
-              <Entry title={title} names={[artist || 'Unknown artist']} facts={[date]}>
-                <EntryButton aria-label={`Find ${title} in Song Library`} onClick={() => revealVersion(host, id)}>
+          <EntryList items={songs} idOf={({ song }) => song.id} askedFor="latest">
+            {({ song, date }) => (
+              <Entry title={song.title} names={[song.artist || 'Unknown artist']} facts={[date]}>
+                <EntryButton
+                  aria-label={`Find ${song.title} in Song Library`}
+                  onClick={() => findInLibrary(host, song)}
+                >
                   Find in Library
                 </EntryButton>
               </Entry>
@@ -46,6 +50,12 @@ function LatestTracks() {
           </EntryList>
         </section>
       ))}
+      <Problem>{problem}</Problem>
+      {loadMore && (
+        <SteadyButton disabled={loading} onClick={loadMore}>
+          More Karaoke Nerds Tracks
+        </SteadyButton>
+      )}
       {loading && <Reading />}
       {!loading && tracks.length === 0 && <EmptyNote>No new tracks found.</EmptyNote>}
     </>

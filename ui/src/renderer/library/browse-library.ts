@@ -58,6 +58,23 @@ export function revealVersion({ state, openView }: Host, versionId: string): voi
   openView('library');
 }
 
+/** A song that was found elsewhere is looked for there. */
+export function findInLibrary(host: Host, { id, title, persisted, resultProvider }: SearchResultRow): void {
+  if (persisted) {
+    revealVersion(host, id);
+    return;
+  }
+  host.state.change({
+    ...NOTHING_BROWSED,
+    browse: { facet: null, sources: [resultProvider], words: title },
+    searchText: title,
+    libraryFilter: 'all',
+    tagFilter: '',
+    selectedResultId: id,
+  });
+  host.openView('library');
+}
+
 export function resetLibrary(host: Host): void {
   host.state.change({
     ...NOTHING_BROWSED,

@@ -3,7 +3,7 @@ import { createInitialState } from '../../../../src/domain/show/initial-state.ts
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { startHost } from '../host/host.fixture.ts';
-import { latestOf, libraryRows } from './latest-tracks.ts';
+import { latestOf, latestRows } from './latest-tracks.ts';
 import { newTrackDay } from './new-tracks.ts';
 
 const DAY_MS = 86_400_000;
@@ -50,7 +50,7 @@ test('the latest songs that nobody knows yet, newest first', () => {
   });
   const { current } = state;
   const files = new Map([['by its file', { dateAdded: daysAgo(2) }]]);
-  const latest = latestOf(libraryRows(current), newTrackDay(current), files);
+  const latest = latestOf(latestRows({ state: current, videos: [] }), newTrackDay(current), files);
   expect(latest.map(({ song, date }) => [song.id, date])).toEqual([
     ['other video', daysAgo(1)],
     ['by its file', daysAgo(2)],

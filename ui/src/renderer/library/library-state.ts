@@ -1,6 +1,7 @@
 import type { ImportJobProgress } from '../../../../src/bridges/library.ts';
 import type { BrowseFacet } from '../../../../src/domain/library/browse-facet.ts';
 import type { LibraryFilter } from '../../../../src/domain/library/library-view.ts';
+import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { isImportActivePhase } from './import-texts.ts';
 
@@ -14,6 +15,13 @@ export interface Browse {
   readonly words: string;
 }
 
+/** Latest tracks that searches outside the library have found, by their identity. */
+export interface RecentFinds {
+  /** They no longer count with another one. */
+  readonly scope: unknown;
+  readonly rows: ReadonlyMap<string, SearchResultRow>;
+}
+
 export interface LibraryState {
   readonly searchText: string;
   /** Stands in the search field and is searched for in a moment; null: what is searched for stands there. */
@@ -21,6 +29,7 @@ export interface LibraryState {
   readonly browse: Browse | null;
   /** The row whose brand will be browsed as soon as its file was read; empty: none. */
   readonly brandWantedOf: string;
+  readonly recentFinds: RecentFinds;
   readonly libraryFilter: LibraryFilter;
   /** The key of the chosen host tag; empty: none. */
   readonly tagFilter: string;
@@ -56,6 +65,7 @@ export const INITIAL_LIBRARY_STATE: LibraryState = {
   typedText: null,
   browse: null,
   brandWantedOf: '',
+  recentFinds: { scope: null, rows: new Map() },
   libraryFilter: 'all',
   tagFilter: '',
   sortOverride: null,

@@ -1,12 +1,14 @@
+import { useEffect } from 'react';
 import { HelpButton } from '../../components/help-button.tsx';
 import { Spinner } from '../../components/signs.tsx';
-import { useHostState } from '../host/host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import { isSearching } from './library-search.ts';
 import { LibraryToolbar } from './library-toolbar.tsx';
 import styles from './library-view.module.css';
 import { MissingSongForm } from './missing-song-form.tsx';
 import { CatalogPager } from './online/catalog-pager.tsx';
 import { useOnlineSearches } from './online/search-online.tsx';
+import { rememberFinds } from './recent-finds.ts';
 import { ResultsTable } from './results-table.tsx';
 import { SearchStatus } from './search-status.tsx';
 import { useFoundSongs } from './use-found-songs.ts';
@@ -16,6 +18,8 @@ export function LibraryView() {
   const searches = useOnlineSearches();
   const { catalog, services, youtube } = searches;
   const found = useFoundSongs(searches.finds);
+  const host = useHost();
+  useEffect(() => rememberFinds(host, found.rows), [host, found.rows]);
   const { rows, details, loading } = useSortedSongs(found.rows);
   const facet = useHostState((state) => state.browse?.facet ?? null);
   const isAsked = useHostState((state) => isSearching(state) || state.revealedVersionId !== '');
@@ -58,7 +62,7 @@ export function LibraryView() {
       <div className={styles.last}>
         <MissingSongForm />
         <div className={styles.pages}>
-          <CatalogPager pages={catalog} things="Results" onRestart={catalog.restart} />
+          <CatalogPager pages={catalog} onRestart={catalog.restart} />
         </div>
       </div>
     </>

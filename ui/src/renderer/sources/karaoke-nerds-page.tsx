@@ -54,7 +54,7 @@ export function KaraokeNerdsPage() {
           ))}
         </ul>
       )}
-      <CatalogPager pages={search} things="Results" onRestart={search.restart} />
+      <CatalogPager pages={search} onRestart={search.restart} />
     </section>
   );
 }

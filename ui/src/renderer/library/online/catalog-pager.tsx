@@ -5,13 +5,11 @@ import type { CatalogPages } from './catalog-pages.ts';
 
 interface CatalogPagerProps {
   readonly pages: CatalogPages;
-  /** What a page brings: "Results" or "Tracks". */
-  readonly things: string;
   readonly onRestart: () => void;
 }
 
 /** Below the list and not in it: the button stays under the pointer while rows come in. */
-export function CatalogPager({ pages: { page, loading, hasFailed, loadMore }, things, onRestart }: CatalogPagerProps) {
+export function CatalogPager({ pages: { page, loading, hasFailed, loadMore }, onRestart }: CatalogPagerProps) {
   if (!page?.nextCursor) return null;
   return (
     <p className={styles.pager}>
@@ -24,7 +22,7 @@ export function CatalogPager({ pages: { page, loading, hasFailed, loadMore }, th
         </span>
       )}
       <SteadyButton disabled={loading} onClick={loadMore}>
-        {loading ? 'Loading Karaoke Nerds…' : `More Karaoke Nerds ${things}`}
+        {loading ? 'Loading Karaoke Nerds…' : 'More Karaoke Nerds Results'}
       </SteadyButton>
     </p>
   );

@@ -1,10 +1,9 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { browseFilterOf } from '../../../../../src/domain/library/browse-facet.ts';
-import type {
-  CatalogTrack,
-  CatalogVideo,
-  ProviderCatalogResult,
-  YouTubeSearchResult,
+import {
+  isCatalogVideo,
+  type ProviderCatalogResult,
+  type YouTubeSearchResult,
 } from '../../../../../src/domain/library/online-songs.ts';
 import { derived } from '../../../components/live-record.ts';
 import { useHost, useHostState } from '../../host/host.ts';
@@ -56,7 +55,7 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
   const finds = useMemo(
     () => ({
       ...NO_ONLINE_FINDS,
-      communityTracks: tracks?.filter(isVideo) ?? [],
+      communityTracks: tracks?.filter(isCatalogVideo) ?? [],
       catalogs: services.answer,
       youtube: youtube.answer,
     }),
@@ -70,8 +69,6 @@ export function useOnlineSearches(): OnlineSearches {
   if (!searches) throw new Error('This component stands outside the online searches.');
   return searches;
 }
-
-const isVideo = (track: CatalogTrack): track is CatalogVideo => track.youtubeId !== null;
 
 const browsedInCatalog = derived(({ browse }: HostState) => [browse?.facet ?? null], browseFilterOf);
 

@@ -41,3 +41,15 @@ export const servicesScope = derived(
   ],
   (...parts) => parts,
 );
+
+/** Another one whenever what was found before no longer counts. */
+export const findsScope = derived(
+  (state: HostState) => [
+    catalogScope(state),
+    youtubeScope(state),
+    servicesScope(state),
+    state.show?.showId,
+    state.show?.hostEpoch,
+  ],
+  (...parts) => parts,
+);

@@ -1,17 +1,20 @@
 // Runs as a process of its own, for `start-program.ts`.
 import { spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
 import type { ProgramNews, ProgramWish } from './start-program.ts';
 
-/** These groups of processes end with the application, however that ends. */
-const groups = new Set<number>();
+/** These groups of processes end with the application, however that ends. With what their first one writes. */
+const groups = new Map<number, Readable | null>();
 
 process.on('message', (wish: ProgramWish) => {
-  if (wish.type === 'start') start(wish);
-  else groups.delete(wish.processId);
+  if (wish.type === 'start') return start(wish);
+  // A process that has left its group could go on writing.
+  groups.get(wish.processId)?.destroy();
+  groups.delete(wish.processId);
 });
 
 process.on('disconnect', () => {
-  for (const group of groups) {
+  for (const group of groups.keys()) {
     try {
       process.kill(-group, 'SIGKILL');
     } catch {
@@ -21,19 +24,13 @@ process.on('disconnect', () => {
   process.exit();
 });
 
-function start({
-  id,
-  program,
-  arguments: given,
-  isHeard,
-  outlivesUs,
-  ...options
-}: ProgramWish & { readonly type: 'start' }) {
+function start(wish: ProgramWish & { readonly type: 'start' }): void {
+  const { id, program, env, cwd, outlivesUs, isHeard } = wish;
   const tell = (news: ProgramNews, told = () => {}) => void process.send?.({ id, ...news }, undefined, {}, told);
   const fail = ({ message, code }: NodeJS.ErrnoException) => tell({ type: 'failed', message, code });
   try {
-    const child = spawn(program, given, {
-      ...options,
+    const child = spawn(program, wish.arguments, {
+      ...{ env, cwd },
       detached: process.platform !== 'win32' || outlivesUs,
       windowsHide: true,
       stdio: ['ignore', isHeard ? 'pipe' : 'ignore', 'ignore'],
@@ -42,7 +39,7 @@ function start({
     const { pid, stdout } = child;
     if (pid === undefined) return;
     // Windows ends the children of a process by itself.
-    if (process.platform !== 'win32' && !outlivesUs) groups.add(pid);
+    if (process.platform !== 'win32' && !outlivesUs) groups.set(pid, stdout);
     tell({ type: 'started', processId: pid });
     stdout?.on('data', (output: Buffer) => {
       // The program waits, too, until this is read.

@@ -24,7 +24,7 @@ export interface StartedProgram {
   readonly ended: Promise<number | null>;
   /** All that it wrote was heard. */
   readonly silent: Promise<void>;
-  /** Its processes have all ended, and their ids may soon be those of others. */
+  /** All processes of its group have ended, and their ids may soon be those of others. */
   forget(): void;
 }
 
@@ -87,7 +87,7 @@ function createStarter(): Starter {
   return { process: started, programs };
 }
 
-/** Fails with the system's error when the program can't be started. To wait for it keeps no process from ending. */
+/** Fails with the system's error when the program can't be started. */
 export async function startProgram({ hear, environment, folder, ...start }: ProgramStart): Promise<StartedProgram> {
   starter ??= createStarter();
   const { process: ours, programs } = starter;
@@ -103,11 +103,14 @@ export async function startProgram({ hear, environment, folder, ...start }: Prog
     else if (news.type === 'ended') ended.resolve(news.status);
     else {
       programs.delete(id);
+      if (programs.size === 0) ours.channel?.unref();
       if (news.type === 'failed') started.reject(Object.assign(new Error(news.message), { code: news.code }));
       ended.resolve(null);
       silent.resolve();
     }
   });
+  // Whoever waits for a program doesn't end before.
+  ours.channel?.ref();
   send({
     ...start,
     type: 'start',

@@ -13,7 +13,12 @@ export interface OwnFolder {
 
 /** `parent` has no links on its way. Six letters and digits follow the beginning of the name. */
 export async function makeOwnFolder(parent: string, beginning: string): Promise<OwnFolder> {
-  const path = await mkdtemp(join(parent, beginning));
+  return ownFolderAt(await mkdtemp(join(parent, beginning)));
+}
+
+/** One that this process has made, or an earlier one that has noted it. */
+export async function ownFolderAt(path: string): Promise<OwnFolder> {
+  const parent = dirname(path);
   const made = await lstat(path, { bigint: true });
   return {
     path,

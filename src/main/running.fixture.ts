@@ -33,7 +33,9 @@ export function runningTrial(): RunningTrial {
   const told: { channel: string; values: readonly unknown[] }[] = [];
   const listen = (channel: string, ...values: readonly unknown[]) => void told.push({ channel, values });
 
-  const running = createRunning({} as Application, folder, parts);
+  const facts = { videosFolder: join(folder, 'videos'), cacheFolder: join(folder, 'cache') };
+  const application = { facts } as Partial<Application> as Application;
+  const running = createRunning(application, folder, parts);
   const services = createServices(running, { check: fingerprintMedia, prepare() {} });
   parts.services = services;
   // A test stages what it needs.

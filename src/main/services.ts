@@ -35,7 +35,7 @@ import { createGuestSources } from './sources/guest-sources.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './sources/provider-catalogs.ts';
 import { SongRatings } from './sources/song-ratings.ts';
 import { createSongSources, type SongSources } from './sources/song-sources.ts';
-import { absentVideoDownloads, type VideoDownloads } from './sources/video-downloads.ts';
+import { createVideoDownloads, type VideoDownloads } from './sources/youtube/downloads/video-downloads.ts';
 import { YouTubePlayer } from './sources/youtube/youtube-player.ts';
 import { YouTubeSearch } from './sources/youtube/youtube-search.ts';
 import { UnderWay } from './under-way.ts';
@@ -89,18 +89,17 @@ interface BuiltServices extends PlaybackServices {
   songRatings: SongRatings;
   youtubeSearch: YouTubeSearch;
   youtubePlayer: YouTubePlayer;
+  videoDownloads: VideoDownloads;
 }
 
 /** Still to come. A capability that is built moves up, and its absent form goes. */
 interface AbsentServices {
-  videoDownloads: VideoDownloads;
   karaokeProviders: KaraokeProviders;
 }
 
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
   const absent: AbsentServices = {
-    videoDownloads: absentVideoDownloads,
     karaokeProviders: absentKaraokeProviders,
   };
   const underWay = new UnderWay();
@@ -108,12 +107,13 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
   const services = { ...absent } as Services;
   const communityCatalog = new CommunityCatalog(running, services, songFiles.check);
   const youtubeSearch = new YouTubeSearch(running, services);
+  const videoDownloads = createVideoDownloads(running, services, songFiles.check);
   const built: BuiltServices = {
     underWay,
     mediaChecks: new MediaChecks(),
     mediaFolders: createMediaFolders(running),
     preparation: createSongPreparation(running, services, {
-      youtube: unconnectedSongs(false),
+      youtube: videoDownloads.supplier,
       karafun: unconnectedSongs(true),
       partytyme: unconnectedSongs(true),
     }),
@@ -152,6 +152,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     songRatings: new SongRatings(running),
     youtubeSearch,
     youtubePlayer: new YouTubePlayer(running, services),
+    videoDownloads,
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

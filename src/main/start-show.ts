@@ -50,6 +50,7 @@ import { serveCommunityCatalog } from './sources/community/community-channels.ts
 import { serveFoundSongs } from './sources/found-song-channels.ts';
 import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
 import { serveSongRatings } from './sources/song-rating-channels.ts';
+import { serveVideoDownloads } from './sources/youtube/downloads/download-channels.ts';
 import { serveYouTubeSearch } from './sources/youtube/youtube-channels.ts';
 import { serveCollections } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
@@ -89,6 +90,7 @@ export async function startShow(
     services.remoteController.open(),
     // Left by a run that was killed.
     services.mediaFolders.removeTemporary().catch(reportFault),
+    services.videoDownloads.open().catch(reportFault),
   ];
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
@@ -208,6 +210,7 @@ async function buildShell(
   servePlayback(channels, services);
   servePreparation(channels, running, services);
   serveFoundSongs(channels, services);
+  serveVideoDownloads(channels, running, services);
   serveProviderCatalogs(channels, running, services);
   serveYouTubeSearch(channels, running, services);
   serveSongRatings(channels, running, services);

@@ -1,6 +1,6 @@
 import { Refusal } from '../../shared/refusal.ts';
 import type { MediaRow } from '../store/media-rows.ts';
-import { fingerprintMedia } from './fingerprint-media.ts';
+import type { CheckSongFile } from './check-song-file.ts';
 import type { MediaIdentity } from './media-identity.ts';
 import { cachedVideoIdentityMatches } from './verified-media-file.ts';
 
@@ -10,9 +10,13 @@ export interface CachedVideoInspection {
   readonly identity: MediaIdentity;
 }
 
-export async function inspectCachedVideo(media: MediaRow, signal: AbortSignal): Promise<CachedVideoInspection> {
+export async function inspectCachedVideo(
+  media: MediaRow,
+  check: CheckSongFile,
+  signal: AbortSignal,
+): Promise<CachedVideoInspection> {
   try {
-    const { fingerprint, identity } = await fingerprintMedia(media.path, signal);
+    const { fingerprint, identity } = await check(media.path, signal);
     if (cachedVideoIdentityMatches(media.path, identity)) {
       return { valid: fingerprint === media.fingerprint, identity };
     }

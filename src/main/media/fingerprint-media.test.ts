@@ -85,10 +85,14 @@ test('a saved video is valid while it has the content that was saved', async () 
   const { fingerprint } = await fingerprintMedia(path, null);
   const media = { id: 'video', path, fingerprint };
   const { signal } = new AbortController();
-  expect(await inspectCachedVideo(media, signal)).toMatchObject({ valid: true });
+  expect(await inspectCachedVideo(media, fingerprintMedia, signal)).toMatchObject({ valid: true });
   writeFileSync(path, 'another video');
-  expect(await inspectCachedVideo(media, signal)).toMatchObject({ valid: false });
+  expect(await inspectCachedVideo(media, fingerprintMedia, signal)).toMatchObject({ valid: false });
   rmSync(path);
-  await expect(inspectCachedVideo(media, signal)).rejects.toThrow('The saved video could not be checked.');
-  await expect(inspectCachedVideo(media, AbortSignal.abort())).rejects.toThrow('Video verification was cancelled.');
+  await expect(inspectCachedVideo(media, fingerprintMedia, signal)).rejects.toThrow(
+    'The saved video could not be checked.',
+  );
+  await expect(inspectCachedVideo(media, fingerprintMedia, AbortSignal.abort())).rejects.toThrow(
+    'Video verification was cancelled.',
+  );
 });

@@ -147,7 +147,10 @@ test.each([
   const song = { title: 'Song', artist: '', rating: 'clean' } as const;
   trial.perform(
     { type: 'addVersion', version: { ...song, id: 'v2' } },
-    { type: 'addVersion', version: { ...song, id: 'v3', source: { provider: 'youtube', videoId: 'abcdefghijk' } } },
+    {
+      type: 'addVersion',
+      version: { ...song, id: 'v3', source: { provider: 'karafun', catalog: 'catalog', songId: '17' } },
+    },
   );
   expect(await actions.playSongNow(versionId)).toEqual({ ok: false, error });
 });

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { lstat, mkdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import { cachePlace } from '../../machine/cache-place.ts';
 import { isOwnAndPrivate } from '../../machine/private-file.ts';
@@ -15,7 +15,9 @@ export type Subscription = Exclude<StreamingSource['provider'], 'youtube'>;
 export interface MediaFolders {
   /** The host's folder of videos. */
   videos(): string;
-  /** Refuses a folder that others could read. */
+  /** Where a service's recordings stay beyond this run. Nothing is made or checked. */
+  kept(service: Subscription): string;
+  /** Where they go now. Refuses a folder that others could read. */
   subscription(service: Subscription): Promise<string>;
   /** For what isn't kept beyond this run. Made when it is first needed. */
   temporary(): string;
@@ -39,17 +41,22 @@ export function createMediaFolders(running: Running): MediaFolders {
     return place;
   };
 
+  const isFolderChosen = () => running.settings.karaokeNerdsCacheDirectory !== '';
+  const kept = (service: Subscription) =>
+    isFolderChosen() ? join(videos(), 'Provider Cache', service) : join(running.profileFolder, `${service}-cache`);
+
   return {
     videos,
+    kept,
     async subscription(service) {
-      const { retainRemoteMedia, karaokeNerdsCacheDirectory } = running.settings;
-      if (!retainRemoteMedia) return join(temporary(), service);
-      if (karaokeNerdsCacheDirectory === '') return join(running.profileFolder, `${service}-cache`);
-      const shared = join(videos(), 'Provider Cache');
+      if (!running.settings.retainRemoteMedia) return join(temporary(), service);
+      const folder = kept(service);
+      if (!isFolderChosen()) return folder;
+      const shared = dirname(folder);
       await mkdir(shared, { recursive: true, mode: 0o700 });
       const status = await lstat(shared, { bigint: true });
       if (!status.isDirectory() || !isOwnAndPrivate(status)) throw new Refusal(NOT_PRIVATE);
-      return join(shared, service);
+      return folder;
     },
     temporary,
     get hasTemporary() {

@@ -17,6 +17,13 @@ export interface PreparationPorts {
   reportFault(error: unknown): void;
 }
 
+/** The host no longer wants it in this run. */
+export class Cancelled extends Refusal {
+  constructor() {
+    super('The download was cancelled.');
+  }
+}
+
 type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
 
 const MOST_WAITING = 1000;
@@ -24,8 +31,13 @@ const MOST_WAITING = 1000;
 const TRY_AGAIN_MS = 15_000;
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
-const CANCELLED = 'The download was cancelled.';
 const FAILED = 'The song could not be downloaded.';
+
+interface Failure {
+  readonly progress: SongProgress;
+  readonly sentence: string;
+  readonly isCancelled: boolean;
+}
 
 interface Background {
   readonly versionId: string;
@@ -45,7 +57,7 @@ export class PreparationQueue {
   #waiting: string[] = [];
   readonly #tried = new Set<string>();
   /** The oldest first, and all of them: a song that has lost its failure would seem to wait. */
-  readonly #failures = new Map<string, SongProgress>();
+  readonly #failures = new Map<string, Failure>();
   /** Failed for lack of a connection, and whether somebody wished for them. They come last when there is one. */
   readonly #unreached = new Map<string, boolean>();
   #running: { readonly versionId: string; progress: SongProgress } | null = null;
@@ -70,12 +82,24 @@ export class PreparationQueue {
 
   progress(versionId: string): SongProgress {
     if (this.#running?.versionId === versionId) return this.#running.progress;
-    return this.#failures.get(versionId) ?? WAITING;
+    return this.#failures.get(versionId)?.progress ?? WAITING;
   }
 
   /** The sentence of its last failure in this run. */
   failureOf(versionId: string): string | null {
-    return this.#failures.get(versionId)?.failure ?? null;
+    return this.#failures.get(versionId)?.sentence ?? null;
+  }
+
+  /** Those that failed, the oldest first; without those that the host has cancelled. */
+  get failures(): readonly { readonly versionId: string; readonly message: string }[] {
+    return [...this.#failures]
+      .filter(([, { isCancelled }]) => !isCancelled)
+      .map(([versionId, { sentence }]) => ({ versionId, message: sentence }));
+  }
+
+  /** It failed, and comes only when somebody wishes for it again. */
+  hasGivenUp(versionId: string): boolean {
+    return this.#failures.has(versionId) && !this.#unreached.has(versionId);
   }
 
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
@@ -130,7 +154,7 @@ export class PreparationQueue {
     this.#wished.delete(versionId);
     this.#tried.add(versionId);
     this.#unreached.delete(versionId);
-    this.#fail(versionId, CANCELLED);
+    this.#fail(versionId, new Cancelled());
     if (this.#background?.versionId === versionId) this.#background.finish(null);
     this.#ports.changed();
     return true;
@@ -209,7 +233,7 @@ export class PreparationQueue {
       });
     } catch (error) {
       if (!(error instanceof Refusal)) this.#ports.reportFault(error);
-      this.#fail(versionId, sentenceOf(error) || FAILED);
+      this.#fail(versionId, error);
       if (error instanceof NoConnection) {
         this.#unreached.set(versionId, isWished);
         this.#holdUntilConnected();
@@ -218,9 +242,11 @@ export class PreparationQueue {
     }
   }
 
-  #fail(versionId: string, failure: string): void {
+  #fail(versionId: string, error: unknown): void {
     this.#failures.delete(versionId);
-    this.#failures.set(versionId, { phase: 'failed', received: 0, total: null, failure });
+    const sentence = sentenceOf(error) || FAILED;
+    const progress = { phase: 'failed', received: 0, total: null, failure: sentence } as const;
+    this.#failures.set(versionId, { progress, sentence, isCancelled: error instanceof Cancelled });
   }
 
   /** The others wait on, in place of failing one after the other. */

@@ -54,6 +54,7 @@ export function createSongPreparation(
   const leaving = new Set<string>();
   let coming: ComingSongs = {};
   let isTelling = false;
+  let seenGone: ReadonlySet<string> | null = null;
 
   const supplierOf = ({ source }: LibraryVersion) => (source ? suppliers[source.provider] : localSongs);
   const pathOf = (versionId: string) => {
@@ -80,7 +81,22 @@ export function createSongPreparation(
     return found;
   };
 
+  const followQueue = () => {
+    const { state, settings } = running;
+    const queued = orderedFuture(state, settings.rotationMode, Date.now())
+      .filter(({ versionId }) => isVersionAllowed(state, versionId, settings))
+      .flatMap(({ versionId }) => byId.find(state.versions, versionId) ?? []);
+    for (const [provider, supplier] of Object.entries(suppliers)) {
+      const own = queued.filter(({ source }) => source?.provider === provider).map(({ id }) => id);
+      supplier.follow([...new Set(own)]);
+    }
+  };
+
   const publish = () => {
+    const { goneFiles } = services.mediaReview;
+    const isNews = seenGone !== null && goneFiles !== seenGone;
+    seenGone = goneFiles;
+    if (isNews) followQueue();
     const found = findComing();
     if (isSame(coming, found)) return;
     coming = found;
@@ -112,16 +128,7 @@ export function createSongPreparation(
         if (!running.shuttingDown) publish();
       }, TELL_MS).unref();
     },
-    followQueue() {
-      const { state, settings } = running;
-      const queued = orderedFuture(state, settings.rotationMode, Date.now())
-        .filter(({ versionId }) => isVersionAllowed(state, versionId, settings))
-        .flatMap(({ versionId }) => byId.find(state.versions, versionId) ?? []);
-      for (const [provider, supplier] of Object.entries(suppliers)) {
-        const own = queued.filter(({ source }) => source?.provider === provider).map(({ id }) => id);
-        supplier.follow([...new Set(own)]);
-      }
-    },
+    followQueue,
     arrived(versionId) {
       services.mediaReview.fileCame(versionId);
       publish();

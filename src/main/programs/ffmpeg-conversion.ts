@@ -1,11 +1,10 @@
-import { statfs } from 'node:fs/promises';
+import { isDriveFull } from '../../machine/free-space.ts';
+import { heardLines } from '../../machine/heard-lines.ts';
 import { ProgramError, runProgram } from '../../machine/run-program.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { findFfmpegTool } from './find-executable.ts';
 
 const LONGEST_MS = 30 * 60 * 1000;
-const MAX_UNFINISHED_LINE = 4096;
-const FULL_BYTES = 1024 * 1024;
 
 export interface FfmpegConversion {
   /** Inputs, filters and codecs: all but the output. */
@@ -27,7 +26,6 @@ export async function runFfmpegConversion(
 ): Promise<void> {
   const program = await findFfmpegTool('ffmpeg');
   if (program === null) throw new Refusal(conversion.installMessage);
-  let unfinished = '';
   try {
     await runProgram({
       program,
@@ -37,12 +35,10 @@ export async function runFfmpegConversion(
       priority: 'lowest',
       longestMs: LONGEST_MS,
       signal,
-      hear(output) {
-        const lines = (unfinished + output.toString('latin1')).split('\n');
-        unfinished = lines.pop()?.slice(-MAX_UNFINISHED_LINE) ?? '';
-        const microseconds = lines.findLast((line) => /^out_time_us=\d/.test(line))?.slice('out_time_us='.length);
-        if (microseconds !== undefined) progress(Number.parseInt(microseconds, 10) / 1_000_000);
-      },
+      hear: heardLines((line) => {
+        const [, microseconds] = /^out_time_us=(\d+)/.exec(line) ?? [];
+        if (microseconds !== undefined) progress(Number(microseconds) / 1_000_000);
+      }),
     });
   } catch (cause) {
     throw await failureOf(cause, conversion);
@@ -57,9 +53,8 @@ async function failureOf(cause: unknown, { folder, installMessage, decodeMessage
     case 'too-long':
       return new Refusal('Conversion exceeded 30 minutes.', { cause });
     case 'failed': {
-      const { bavail, bsize } = await statfs(folder);
       // ffmpeg only says that it failed, and the files are not to blame.
-      if (bavail * bsize < FULL_BYTES) return Object.assign(new Error('No space left.', { cause }), { code: 'ENOSPC' });
+      if (await isDriveFull(folder)) return Object.assign(new Error('No space left.', { cause }), { code: 'ENOSPC' });
       return new Refusal(decodeMessage, { cause });
     }
     default:

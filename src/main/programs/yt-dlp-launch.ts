@@ -11,12 +11,9 @@ export interface YtDlpLaunch {
 }
 
 /** The one that the host named, else our build where there is one, else that of the search path. Refuses with its sentence. */
-export async function findYtDlp(
-  { settings, deployment }: Running,
-  { mediaTools }: Uses<'mediaTools'>,
-): Promise<YtDlpLaunch> {
-  const { ytDlpExecutable, ytDlpChannel } = settings;
-  if (ytDlpExecutable !== '' || pinnedYtDlp(ytDlpChannel, deployment.ytDlp) === null) {
+export async function findYtDlp(running: Running, { mediaTools }: Uses<'mediaTools'>): Promise<YtDlpLaunch> {
+  const { ytDlpExecutable, ytDlpChannel } = running.settings;
+  if (ytDlpExecutable !== '' || pinnedYtDlp(ytDlpChannel, running.deployment.ytDlp) === null) {
     return { program: await resolveYtDlpExecutable(ytDlpExecutable), runtime: null };
   }
   return { program: await mediaTools.ytDlp.prepare(ytDlpChannel), runtime: process.execPath };

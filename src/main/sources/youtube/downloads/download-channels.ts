@@ -1,0 +1,39 @@
+import { youtubeDownloads } from '../../../../bridges/youtube-downloads.ts';
+import { Refusal } from '../../../../shared/refusal.ts';
+import type { Running } from '../../../running.ts';
+import type { Uses } from '../../../services.ts';
+import type { WindowChannels } from '../../../window-channels.ts';
+import { addVideo } from './add-video.ts';
+
+export function serveVideoDownloads(
+  channels: WindowChannels,
+  running: Running,
+  { videoDownloads }: Uses<'videoDownloads'>,
+): void {
+  channels.answer('host', youtubeDownloads, {
+    youtubeDownloads: {
+      status: () => videoDownloads.status,
+      start(versionId) {
+        if (typeof versionId !== 'string') throw new Refusal('Choose a YouTube song.');
+        return videoDownloads.start(versionId);
+      },
+      cancel: (id) => typeof id === 'string' && videoDownloads.cancel(id),
+      viewCleanupDirectory: videoDownloads.viewLeftFolder,
+      cacheUsage: videoDownloads.usage,
+      startBulk: () => false,
+      stopBulk: () => false,
+    },
+    addYouTube: (input) => addVideo(running, input),
+    async chooseVideoCacheDirectory() {
+      const { hostWindow, desktop } = running;
+      if (hostWindow === null || running.shuttingDown) return null;
+      const folder = await desktop.files.chooseFolder(hostWindow, {
+        title: 'Choose remote media cache folder',
+        button: 'Choose',
+        startAt: null,
+      });
+      return running.shuttingDown ? null : folder;
+    },
+    revealVideoCacheDirectory: videoDownloads.openFolder,
+  });
+}

@@ -1,0 +1,118 @@
+import { open, rmdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { lstatOrNull } from '../../../../machine/file-identity.ts';
+import { makeOwnFolder, type OwnFolder } from '../../../../machine/own-folder.ts';
+import { publishFile } from '../../../../machine/publish-file.ts';
+import { ProgramError } from '../../../../machine/run-program.ts';
+import { Refusal } from '../../../../shared/refusal.ts';
+import type { CheckSongFile } from '../../../media/check-song-file.ts';
+import type { YtDlpLaunch } from '../../../programs/yt-dlp-launch.ts';
+import { fetchingFailure, fetchVideo } from './fetch-video.ts';
+import type { LeftFolders } from './left-folders.ts';
+import { markerOf, markerText, mp4Identity, ownedVideo } from './ownership-marker.ts';
+import { removeStaging, STAGED_MARKER, STAGING } from './staging-folder.ts';
+import { makeVideoFolder, videoNames, type WantedVideo } from './video-place.ts';
+
+export interface SavedVideo {
+  readonly path: string;
+  readonly fingerprint: string;
+  /** It was there already. */
+  readonly isReused: boolean;
+}
+
+export interface DownloadPorts {
+  /** Where videos are kept. */
+  readonly root: string;
+  readonly check: CheckSongFile;
+  readonly left: Pick<LeftFolders, 'began' | 'ended'>;
+  readonly signal: AbortSignal;
+  findYtDlp(): Promise<YtDlpLaunch>;
+  report(phase: 'downloading' | 'verifying', percent: number | null): void;
+}
+
+/**
+ * Downloads a video out of sight and gives it its name when it is whole and proven, then its marker. One that an earlier
+ * download has left, of this profile or another, is taken as it is. Refuses with its sentence.
+ */
+export async function downloadVideo(video: WantedVideo, ports: DownloadPorts): Promise<SavedVideo> {
+  const { left, signal } = ports;
+  const folder = await makeVideoFolder(ports.root, video);
+  const place = await findPlace(folder, video, ports);
+  if (typeof place !== 'string') return place;
+  const launch = await ports.findYtDlp();
+  signal.throwIfAborted();
+
+  const staging = await makeOwnFolder(folder, STAGING);
+  let hasEnded = true;
+  try {
+    await left.began(staging.path);
+    ports.report('downloading', null);
+    const progress = (percent: number) => ports.report('downloading', percent);
+    await fetchVideo(staging.path, video.videoId, { launch, signal, progress });
+    ports.report('verifying', 100);
+    const fingerprint = await prove(staging, ports);
+    await writeFile(join(staging.path, STAGED_MARKER), markerText({ videoId: video.videoId, fingerprint }), {
+      flag: 'wx',
+      mode: 0o600,
+      flush: true,
+    });
+    await requireStaging(staging);
+    signal.throwIfAborted();
+    await publishFile(join(staging.path, 'video.mp4'), place);
+    await publishFile(join(staging.path, STAGED_MARKER), markerOf(place));
+    return { path: place, fingerprint, isReused: false };
+  } catch (error) {
+    if (!(error instanceof ProgramError)) throw error;
+    hasEnded = error.hasEnded;
+    throw await fetchingFailure(error, staging.path);
+  } finally {
+    await left.ended(staging.path, hasEnded ? await removeStaging(staging) : await removeEmpty(staging));
+  }
+}
+
+/** The first name that is free, or the video itself where it lies. */
+async function findPlace(
+  folder: string,
+  video: WantedVideo,
+  { check, signal }: DownloadPorts,
+): Promise<string | SavedVideo> {
+  for (const name of videoNames(video)) {
+    const path = join(folder, name);
+    const found = await Promise.all([path, markerOf(path)].map(lstatOrNull));
+    signal.throwIfAborted();
+    if (found.every((status) => status === null)) return path;
+    const marker = await ownedVideo(path);
+    if (marker?.videoId !== video.videoId) continue;
+    const isVideo = (await mp4Identity(path).catch(() => null)) !== null;
+    const content = isVideo ? await check(path, signal).catch(() => null) : null;
+    signal.throwIfAborted();
+    if (content?.fingerprint === marker.fingerprint) return { path, fingerprint: marker.fingerprint, isReused: true };
+  }
+  throw new Refusal('Both cache filenames are occupied. Choose another cache folder or review the existing files.');
+}
+
+/** Gives its fingerprint. */
+async function prove(staging: OwnFolder, { check, signal }: DownloadPorts): Promise<string> {
+  const path = join(staging.path, 'video.mp4');
+  await requireStaging(staging);
+  if ((await lstatOrNull(path)) === null) {
+    // yt-dlp passes over what is too large, and calls that a success.
+    throw new Refusal('This video is larger than 2 GB. Choose another recording of the song.');
+  }
+  if ((await mp4Identity(path)) === null) throw new Refusal('Invalid downloaded video.');
+  await using file = await open(path, 'r+');
+  await file.sync();
+  return (await check(path, signal)).fingerprint;
+}
+
+async function requireStaging(staging: OwnFolder): Promise<void> {
+  if (!(await staging.isThere().catch(() => false))) throw new Refusal('Download directory changed.');
+}
+
+/** A downloader that could not be ended may still write to its files. */
+async function removeEmpty({ path }: OwnFolder): Promise<'worker' | null> {
+  return rmdir(path).then(
+    () => null,
+    () => 'worker',
+  );
+}

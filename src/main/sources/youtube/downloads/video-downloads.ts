@@ -1,0 +1,93 @@
+import { lstat } from 'node:fs/promises';
+import { type CacheUsage, type VideoDownloadStatus, youtubeDownloads } from '../../../../bridges/youtube-downloads.ts';
+import { byId } from '../../../../domain/show/keyed-lists.ts';
+import { Refusal } from '../../../../shared/refusal.ts';
+import type { CheckSongFile } from '../../../media/check-song-file.ts';
+import type { SongSupplier } from '../../../preparation/song-supplier.ts';
+import type { Running } from '../../../running.ts';
+import type { Uses } from '../../../services.ts';
+import { cacheUsage } from './cache-usage.ts';
+import { LeftFolders } from './left-folders.ts';
+import { VideoSupplier } from './video-supplier.ts';
+
+/** Videos on their way to this computer, and the folder that they are kept in. */
+export interface VideoDownloads {
+  readonly supplier: SongSupplier;
+  readonly status: VideoDownloadStatus;
+  /** Removes what a run that was killed has left. Call it once, at the start. */
+  open(): Promise<void>;
+  /** As `youtubeDownloads.start`. */
+  start(versionId: string): Promise<boolean>;
+  /** As `youtubeDownloads.cancel`. */
+  cancel(id: string): boolean;
+  viewLeftFolder(reviewId: unknown): Promise<void>;
+  openFolder(): Promise<void>;
+  usage(): Promise<CacheUsage>;
+  /** Follows the preferences. */
+  syncBulk(): void;
+  /** Asks the host what becomes of the videos that were downloaded ahead. */
+  reviewCache(folder: string): Promise<void>;
+  /** Resolves when nothing is downloaded, prepared or moved to the trash any more. */
+  shutdown(): Promise<void>;
+}
+
+const MOST_TOLD = 5;
+
+export function createVideoDownloads(
+  running: Running,
+  services: Uses<'mediaChecks' | 'mediaFolders' | 'mediaTools' | 'preparation'>,
+  check: CheckSongFile,
+): VideoDownloads {
+  const titled = (versionId: string) => ({
+    versionId,
+    title: byId.find(running.state.versions, versionId)?.title ?? 'Video',
+  });
+  const status = (): VideoDownloadStatus => {
+    const { job, isPreparing, queue } = supplier;
+    return {
+      job,
+      preparing: isPreparing,
+      waiting: { count: queue.waiting.length, next: queue.waiting.slice(0, MOST_TOLD).map(titled) },
+      failures: queue.failures.slice(-MOST_TOLD).map((failure) => ({ ...titled(failure.versionId), ...failure })),
+      cleanupReview: left.notice,
+      bulk: null,
+      bulkAvailable: false,
+    };
+  };
+  const publish = () => running.tellHost(youtubeDownloads.youtubeDownloads.onStatus, status());
+  const left = new LeftFolders(running.profileFolder, publish);
+  const supplier = new VideoSupplier(running, services, check, left, publish);
+
+  return {
+    supplier,
+    get status() {
+      return status();
+    },
+    open: () => left.open(),
+    start: (versionId) => supplier.retry(versionId),
+    cancel: (id) => supplier.cancel(id),
+    viewLeftFolder: (reviewId) => left.view(reviewId, running.desktop.programs.openFolder),
+    async openFolder() {
+      const folder = services.mediaFolders.videos();
+      const isFolder = await lstat(folder).then(
+        (found) => found.isDirectory(),
+        () => false,
+      );
+      if (!isFolder) throw new Refusal('Download a video first, or choose an existing cache folder in Preferences.');
+      await running.desktop.programs.openFolder(folder).catch((cause: unknown) => {
+        throw new Refusal('The download folder could not be opened.', { cause });
+      });
+    },
+    usage() {
+      const { mediaFolders } = services;
+      return cacheUsage({
+        videos: mediaFolders.videos(),
+        karaFun: mediaFolders.kept('karafun'),
+        partyTyme: mediaFolders.kept('partytyme'),
+      });
+    },
+    syncBulk() {},
+    async reviewCache() {},
+    shutdown: () => supplier.shutdown(),
+  };
+}

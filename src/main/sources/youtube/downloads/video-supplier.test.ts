@@ -1,0 +1,205 @@
+import { createHash } from 'node:crypto';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
+import { createSongPreparation } from '../../../preparation/song-preparation.ts';
+import { unconnectedSongs } from '../../../preparation/unconnected-songs.ts';
+import { type RunningTrial, runningTrial } from '../../../running.fixture.ts';
+import { LeftFolders } from './left-folders.ts';
+import { VideoSupplier } from './video-supplier.ts';
+
+/** Does what the first word of the video's id says. */
+const YT_DLP = `#!/bin/sh
+for last; do :; done
+id=\${last#*v=}
+video() { printf '\\0\\0\\0\\040ftypisom and a song' > video.mp4; }
+echo begun >> "$0.log"
+case $id in
+  good*) echo "QMR_ID:$id"; echo 'QMR_PROGRESS: 50.0%'; video;;
+  slow*) echo "QMR_ID:$id"; echo 'QMR_PROGRESS: 50.0%'; echo part > video.mp4.part; sleep 60;;
+  text*) echo "QMR_ID:$id"; echo 'this is no video at all' > video.mp4;;
+  mute*) video;;
+  both*) echo "QMR_ID:$id"; echo QMR_ID:another_one; video;;
+  vast*) echo "QMR_ID:$id";;
+  old*) exit 2;;
+esac
+`;
+
+let trial: RunningTrial;
+let supplier: VideoSupplier;
+let left: LeftFolders;
+let program: string;
+let cache: string;
+let changed: () => void;
+
+beforeEach(() => {
+  trial = runningTrial();
+  const { running, services } = trial;
+  program = join(running.profileFolder, 'yt-dlp');
+  cache = join(realpathSync(running.profileFolder), 'videos');
+  writeFileSync(program, YT_DLP, { mode: 0o700 });
+  running.writeSettings({ ...running.settings, ytDlpExecutable: program, karaokeNerdsCacheDirectory: cache });
+  changed = () => {};
+  left = new LeftFolders(running.profileFolder, () => {});
+  const connection = { isThere: true, watch: () => () => {} };
+  supplier = new VideoSupplier(running, services, fingerprintMedia, left, () => changed(), connection);
+  services.preparation = createSongPreparation(running, services, {
+    youtube: supplier,
+    karafun: unconnectedSongs(true),
+    partytyme: unconnectedSongs(true),
+  });
+});
+afterEach(async () => {
+  await supplier.shutdown();
+  trial.close();
+});
+
+const addVideo = (id: string, videoId = id.padEnd(11, '_')) => {
+  const version = { id, title: 'AC/DC?', artist: 'Con', rating: 'clean', source: { provider: 'youtube', videoId } };
+  trial.running.perform({ type: 'addVersion', version: version as never }, 'host');
+};
+const request = (versionId: string) =>
+  trial.running.perform({ type: 'request', requestId: `r-${versionId}`, singerId: null, versionId }, 'host');
+const phase = (wanted: string) =>
+  new Promise<void>((resolve) => {
+    changed = () => supplier.job?.phase === wanted && resolve();
+    changed();
+  });
+const files = () => (existsSync(cache) ? readdirSync(cache, { recursive: true, withFileTypes: true }) : []);
+const fileNames = () =>
+  files()
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => name)
+    .sort();
+const timesBegun = () =>
+  existsSync(`${program}.log`) ? readFileSync(`${program}.log`, 'utf8').split('\n').length - 1 : 0;
+
+test('the video of a requested song is saved beside its marker, and anybody else takes it from there', async () => {
+  addVideo('good');
+  request('good');
+  await supplier.idle();
+  const media = trial.running.store.media('good');
+  expect(media?.path).toBe(join(cache, 'youtube/_Con/_Con - AC_DC_.mp4'));
+  const fingerprint = createHash('sha256')
+    .update(readFileSync(String(media?.path)))
+    .digest('hex');
+  expect(media?.fingerprint).toBe(fingerprint);
+  expect(readFileSync(`${media?.path}.qmr.json`, 'utf8')).toBe(
+    `{"format":1,"provider":"youtube","videoId":"good_______","fingerprint":"${fingerprint}"}\n`,
+  );
+  expect(fileNames()).toHaveLength(2);
+
+  addVideo('same', 'good_______');
+  supplier.queue.wish('same');
+  await supplier.idle();
+  expect(trial.running.store.media('same')?.path).toBe(media?.path);
+  addVideo('good-2');
+  supplier.queue.wish('good-2');
+  await supplier.idle();
+  expect(trial.running.store.media('good-2')?.path).toBe(join(cache, 'youtube/_Con/_Con - AC_DC_ [good-2_____].mp4'));
+  expect(timesBegun()).toBe(2);
+});
+
+test.each([
+  ['text', 'Invalid downloaded video.'],
+  ['mute', 'The download did not confirm the selected YouTube recording.'],
+  ['both', 'The download did not confirm the selected YouTube recording.'],
+  ['vast', 'This video is larger than 2 GB. Choose another recording of the song.'],
+  ['old', 'This yt-dlp is too old. Prepare a managed build or choose a newer one in Preferences.'],
+])('"%s" is no video, and leaves nothing', async (id, sentence) => {
+  addVideo(id);
+  request(id);
+  await supplier.idle();
+  expect(supplier.queue.failureOf(id)).toBe(sentence);
+  expect(supplier.job).toMatchObject({ phase: 'failed', message: sentence });
+  expect([trial.running.store.media(id), fileNames()]).toEqual([null, []]);
+});
+
+test('only a saved video that has changed is fetched again', async () => {
+  addVideo('good');
+  request('good');
+  await supplier.idle();
+  expect(await supplier.retry('good')).toBe(false);
+  const before = trial.running.store.media('good');
+  appendFileSync(String(before?.path), '!');
+  expect(await supplier.retry('good')).toBe(true);
+  await supplier.idle();
+  expect(trial.running.store.media('good')).toMatchObject({ fingerprint: before?.fingerprint });
+  expect(trial.running.store.media('good')?.path).not.toBe(before?.path);
+
+  // Lost, for whatever reason: it comes again by itself.
+  rmSync(cache, { recursive: true });
+  trial.services.mediaReview = { ...trial.services.mediaReview, goneFiles: new Set(['good']) };
+  trial.running.broadcast();
+  await supplier.idle();
+  expect(existsSync(String(trial.running.store.media('good')?.path))).toBe(true);
+});
+
+test('a song that gets another file meanwhile keeps that one', async () => {
+  addVideo('good');
+  const own = { id: 'good', path: join(trial.running.profileFolder, 'own.mp4'), fingerprint: 'f'.repeat(64) };
+  changed = () => {
+    if (supplier.job?.phase === 'verifying') trial.running.store.moveMedia([own]);
+  };
+  request('good');
+  await supplier.idle();
+  expect(trial.running.store.media('good')).toEqual(own);
+  expect(supplier.queue.failureOf('good')).toMatch(/^The saved video link or source changed/);
+});
+
+test('a download ends when the host cancels it, and when the show no longer allows its song', async () => {
+  addVideo('slow');
+  request('slow');
+  await phase('downloading');
+  expect(supplier.cancel(String(supplier.job?.id))).toBe(true);
+  await supplier.idle();
+  expect(supplier.job?.phase).toBe('cancelled');
+  expect([supplier.queue.failures, fileNames()]).toEqual([[], []]);
+  expect(supplier.cancel(String(supplier.job?.id))).toBe(false);
+
+  supplier.queue.wish('slow');
+  await phase('downloading');
+  const { policy } = trial.running.state;
+  trial.running.perform({ type: 'setPolicy', policy: { ...policy, excludeVersionIds: ['slow'] } }, 'host');
+  await supplier.idle();
+  expect([supplier.queue.failureOf('slow'), fileNames()]).toEqual([null, []]);
+});
+
+test('of a killed run goes what this profile has noted; what isn’t ours stays, and the host is told until it is gone', async () => {
+  const folders = ['.qmr-youtube-AAAAAA', '.qmr-youtube-BBBBBB', '.qmr-youtube-CCCCCC'].map((name) =>
+    join(cache, name),
+  );
+  const [killed = '', odd = '', foreign = ''] = folders;
+  for (const folder of folders) {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'video.f137.mp4.part'), 'part');
+  }
+  writeFileSync(join(odd, 'diary.txt'), '');
+  await left.began(killed);
+  await left.began(odd);
+  const next = new LeftFolders(trial.running.profileFolder, () => {});
+  await next.open();
+  expect(folders.map((folder) => existsSync(folder))).toEqual([false, true, true]);
+  expect(readdirSync(foreign)).toHaveLength(1);
+  expect(next.notice?.message).toMatch(/^This download’s temporary folder changed/);
+
+  const last = new LeftFolders(trial.running.profileFolder, () => {});
+  await last.open();
+  const opened: string[] = [];
+  const open = async (path: string) => void opened.push(path);
+  await last.view(last.notice?.id, open);
+  rmSync(odd, { recursive: true });
+  await last.view(last.notice?.id, open);
+  expect(opened).toEqual([odd, cache]);
+  await expect.poll(() => last.notice, { timeout: 10_000 }).toBeNull();
+});

@@ -24,6 +24,8 @@ const PAGE = `<title>Sign in</title><h1>Sign in</h1>
   new Worker('/worker.js');
   new Worker(URL.createObjectURL(new Blob(["new WebSocket('wss://foreign.example/socket')"])));
   try { new WebSocket('wss://foreign.example/socket'); } catch {}
+  const empty = open();
+  setInterval(() => { document.body.className = empty.closed ? 'alone' : ''; }, 50);
 </script>`;
 
 beforeAll(async () => {
@@ -91,6 +93,7 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
   await page.run(`document.getElementById('away').click()`);
   await expect.poll(() => asked.at(-1)?.address).toBe('https://foreign.example/elsewhere');
   expect(await page.run('document.title')).toBe('Sign in');
+  await expect.poll(() => page.run('document.body.className')).toBe('alone');
   await page.run('document.forms[0].submit()');
   await expect.poll(() => answers).toEqual(['200 login=ana Welcome']);
   expect(pathsOf(foreign)).toEqual(['/frame', '/from-frame']);
@@ -99,12 +102,19 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
   await page.load('https://nowhere.example/');
   await expect.poll(() => page.run('document.title')).toBe('Ours');
 
+  own.trouble('/', { answer: 'endless' });
+  const unfinished = new Promise((resolve) => {
+    page.answered.subscribe((answer) => resolve(answer.body().catch(() => 'lost')));
+  });
+  await page.load('https://own.example/');
+
   let isClosed = false;
   page.closed.subscribe(() => {
     isClosed = true;
   });
   await pages.closeAll();
   expect(isClosed).toBe(true);
+  expect(await unfinished).toBe('lost');
   expect(
     readdirSync(folder)
       .filter((name) => name.startsWith('outside'))

@@ -27,7 +27,7 @@ export interface OutsideAnswer extends Pick<OutsideRequest, 'method' | 'address'
   readonly status: number;
   /** What the page had sent, when it was a text of a reasonable length. */
   readonly sent: string | null;
-  /** Resolves when all of it has come. */
+  /** Resolves when all of it has come; fails when that can't be any more. */
   body(): Promise<Buffer>;
 }
 
@@ -76,6 +76,8 @@ export interface OutsidePages {
 const LONGEST_START_MS = 30_000;
 const LONGEST_FAREWELL_MS = 3_000;
 const LONGEST_SENT = 16_384;
+/** A window that is opened empty gets its address soon, or never. */
+const LONGEST_EMPTY_MS = 1_000;
 
 /** A page could talk to anybody over a web socket, and nobody would be asked. */
 const POLICY = 'connect-src https: data: blob:';
@@ -156,7 +158,7 @@ async function openOutsidePage(profile: string, options: OutsidePageOptions): Pr
     await judgeRequests(devtools, targetId, options, signals.linkFollowed.emit);
     await cutSockets(devtools, session);
     await devtools.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-    await followAnswers(session, signals.answered.emit);
+    await followAnswers(session, ended, signals.answered.emit);
     await session.send('Page.enable');
     session.on('Page.domContentEventFired', () => {
       addressOf(session).then(signals.ready.emit).catch(ignoreGone).catch(reportFault);
@@ -230,8 +232,13 @@ async function judgeRequests(
 ): Promise<void> {
   /** Windows that the page has opened. Each is asked for its first address, and goes. */
   const furtherPages = new Set<string>();
+  const closeFurther = async (targetId: string): Promise<void> => {
+    if (furtherPages.delete(targetId)) await devtools.send('Target.closeTarget', { targetId });
+  };
   devtools.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
-    if (type === 'page' && targetId !== page) furtherPages.add(targetId);
+    if (type !== 'page' || targetId === page) return;
+    furtherPages.add(targetId);
+    setTimeout(() => closeFurther(targetId).catch(() => {}), LONGEST_EMPTY_MS).unref();
   });
 
   const answer = async (event: Protocol.Fetch.RequestPausedEvent): Promise<void> => {
@@ -248,9 +255,8 @@ async function judgeRequests(
         headers: request.headers,
       });
     if (isFurther) {
-      furtherPages.delete(frameId);
       linkFollowed(request.url);
-      await devtools.send('Target.closeTarget', { targetId: frameId });
+      await closeFurther(frameId);
     } else if (verdict === false) {
       // A page that wants to leave stays, in place of showing an error.
       await devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
@@ -298,7 +304,11 @@ async function cutSockets(devtools: Devtools, session: DevtoolsSession): Promise
   await session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
 }
 
-async function followAnswers(session: DevtoolsSession, answered: (answer: OutsideAnswer) => void): Promise<void> {
+async function followAnswers(
+  session: DevtoolsSession,
+  browserEnded: Promise<void>,
+  answered: (answer: OutsideAnswer) => void,
+): Promise<void> {
   const asked = new Map<
     string,
     Pick<OutsideAnswer, 'method' | 'sent'> & { readonly ended: PromiseWithResolvers<void> }
@@ -319,7 +329,8 @@ async function followAnswers(session: DevtoolsSession, answered: (answer: Outsid
       status: response.status,
       sent,
       async body() {
-        await ended.promise;
+        // Then the next question fails.
+        await Promise.race([ended.promise, browserEnded]);
         const { body, base64Encoded } = await session.send('Network.getResponseBody', { requestId });
         return Buffer.from(body, base64Encoded ? 'base64' : 'utf8');
       },

@@ -33,16 +33,23 @@ export default async function (report: Report): Promise<void> {
     await wait(5_000);
     await clicks();
     const ask = controlClient(profile);
-    const quietHold = await longestWait(host, wait(2_000));
-    const firstHold = await longestWait(host, ask('library?limit=100'));
+    const quietHold = await longestWait(host, () => wait(2_000));
+    const firstHold = await longestWait(host, () => ask('library?limit=100'));
     report(
       'the main loop is held at most, the first page of 50,000 songs',
       firstHold,
       'ms',
       `${quietHold.toFixed(0)} ms without`,
     );
-    const stateHold = await longestWait(host, ask('state'));
-    report('the main loop is held at most, a show that is too large to send', stateHold, 'ms', null);
+    const stateHold = await longestWait(host, () => ask('state'));
+    const writing = performance.now();
+    JSON.stringify(state);
+    report(
+      'the main loop is held at most, a show that is too large to send',
+      stateHold,
+      'ms',
+      `written whole: ${(performance.now() - writing).toFixed(0)} ms`,
+    );
 
     const quiet: number[] = [];
     const busy: number[] = [];
@@ -81,7 +88,7 @@ async function readQueue(ask: AskControl, signal: AbortSignal): Promise<void> {
 }
 
 /** How long the main process needs at most for the smallest question, until `work` is done. */
-async function longestWait(host: Page, work: Promise<unknown>): Promise<number> {
+async function longestWait(host: Page, work: () => Promise<unknown>): Promise<number> {
   const asking = await host.evaluateHandle(() => {
     const state = { longest: 0, isOver: false };
     void (async () => {
@@ -93,7 +100,7 @@ async function longestWait(host: Page, work: Promise<unknown>): Promise<number> 
     })();
     return state;
   });
-  await work;
+  await work();
   return asking.evaluate((state) => {
     state.isOver = true;
     return state.longest;

@@ -4,59 +4,74 @@ import { isRecord } from '../../shared/record.ts';
 const MOST_VALUES = 100_000;
 const DEEPEST = 32;
 
-/** Names under which no value leaves this computer's application, wherever they stand. */
+/** Names under which no value leaves this application, wherever they stand. */
 const SECRET = /^(?:password|passphrase|token|secret|authorization|api[_-]?key|private[_-]?key|credentials?)$/i;
 
-/** A text that JSON holds as it is, one byte a character. */
-const PLAIN = /^[ !#-[\]-~]*$/;
-
 /**
- * The JSON of a reply, without secrets. It is refused as soon as it is too large, which costs as little as the largest that
- * is sent: to write the whole text first could hold the show for a second.
+ * The JSON of a reply, without secrets. It is refused as soon as it is too large: to write the whole text first could hold
+ * the show for a second.
  */
 export function controlJson(value: unknown, mostBytes: number): string {
+  const parts: string[] = [];
   let bytes = 0;
   let values = 0;
-  const write = (text: string, length: number): string => {
-    bytes += length;
+  /** A list of songs has the same few names thousands of times. */
+  const names = new Map<string, boolean>();
+
+  const write = (text: string) => {
+    bytes += Buffer.byteLength(text);
     if (bytes > mostBytes) throw tooLarge();
-    return text;
+    parts.push(text);
   };
-  const writeText = (text: string): string => {
-    if (text.length > mostBytes) throw tooLarge();
-    if (PLAIN.test(text)) return write(`"${text}"`, text.length + 2);
-    const written = JSON.stringify(text);
-    return write(written, Buffer.byteLength(written));
+  const count = (more: number) => {
+    values += more;
+    if (values > MOST_VALUES) throw tooLarge();
   };
-  const writeMembers = (record: Readonly<Record<string, unknown>>, depth: number): string => {
-    let text = '';
-    for (const name in record) {
-      const member = SECRET.test(name) ? '[redacted]' : record[name];
+  const isSecret = (name: string) => {
+    const known = names.get(name) ?? SECRET.test(name);
+    names.set(name, known);
+    return known;
+  };
+  const isPlain = (member: unknown, name: string) =>
+    (typeof member === 'string' || typeof member === 'boolean' || Number.isFinite(member)) && !isSecret(name);
+
+  const writeRecord = (record: Readonly<Record<string, unknown>>, depth: number) => {
+    const keys = Object.keys(record);
+    if (keys.every((name) => isPlain(record[name], name))) {
+      count(keys.length);
+      return write(JSON.stringify(record));
+    }
+    let mark = '{';
+    for (const name of keys) {
+      const member = isSecret(name) ? '[redacted]' : record[name];
       if (member === undefined) continue;
-      const start = text === '' ? '' : ',';
-      text += write(start, start.length) + writeText(name) + write(':', 1) + writeValue(member, depth);
+      write(`${mark}${JSON.stringify(name)}:`);
+      writeValue(member, depth);
+      mark = ',';
     }
-    return text;
+    write(mark === '{' ? '{}' : '}');
   };
-  const writeValue = (part: unknown, depth: number): string => {
-    values += 1;
-    if (values > MOST_VALUES || depth > DEEPEST) throw tooLarge();
-    if (typeof part === 'string') return writeText(part);
+  const writeValue = (part: unknown, depth: number) => {
+    count(1);
+    if (depth > DEEPEST) throw tooLarge();
     if (Array.isArray(part)) {
-      let text = write('[', 2);
+      write('[');
       for (const [place, element] of part.entries()) {
-        text += (place === 0 ? '' : write(',', 1)) + writeValue(element, depth + 1);
+        if (place > 0) write(',');
+        writeValue(element, depth + 1);
       }
-      return `${text}]`;
-    }
-    if (isRecord(part)) return `${write('{', 2)}${writeMembers(part, depth + 1)}}`;
-    if (part !== null && typeof part !== 'boolean' && !Number.isFinite(part)) {
+      write(']');
+    } else if (isRecord(part)) {
+      writeRecord(part, depth + 1);
+    } else if (part === null || isPlain(part, '')) {
+      write(JSON.stringify(part));
+    } else {
       throw new Error(`A reply can't hold ${String(part)}.`);
     }
-    const text = String(part);
-    return write(text, text.length);
   };
-  return writeValue(value, 0);
+
+  writeValue(value, 0);
+  return parts.join('');
 }
 
 function tooLarge(): ControlError {

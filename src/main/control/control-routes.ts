@@ -62,13 +62,26 @@ export async function followRoute(
   return readRoute.read(searchParams);
 }
 
+const MOST_VALUES = 100_000;
+const [COMMA, BRACKET] = Buffer.from(',[');
+
+/** No preference has as many values, and to read millions would hold the show. */
+function holdsTooMuch(body: Uint8Array): boolean {
+  let values = 0;
+  for (let place = 0; place < body.length && values < MOST_VALUES; place += 1) {
+    if (body[place] === COMMA || body[place] === BRACKET) values += 1;
+  }
+  return values === MOST_VALUES;
+}
+
 async function readJson(request: IncomingMessage, mostBytes: number): Promise<unknown> {
   const { 'content-type': type = '', 'content-encoding': encoding = 'identity' } = request.headers;
   if (!/^application\/json\s*(;|$)/i.test(type) || encoding !== 'identity') {
     throw new ControlError('invalid-request', 'Actions require an uncompressed JSON body.');
   }
   const body = await readRequestBody(request, mostBytes);
-  if (body === 'too-long') throw new ControlError('body-too-large', 'The control action body is too large.');
+  if (body === 'too-long' || (body !== 'broken-off' && holdsTooMuch(body)))
+    throw new ControlError('body-too-large', 'The control action body is too large.');
   if (body === 'broken-off') throw new ControlError('timed-out', 'The local control request timed out.');
   try {
     return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(body));

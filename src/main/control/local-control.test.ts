@@ -2,7 +2,7 @@ import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from '
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AskControl, controlClient } from '../../../test/fixtures/control-client.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import type { Application } from '../../platform/application.ts';
@@ -147,7 +147,6 @@ test('what a killed host has left is replaced, whoever has its process id now', 
 
 test('where it can’t start, only the save fails that is about it', async () => {
   const { running, services, told } = trial;
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   symlinkSync('elsewhere', file);
   await expect(save({ localControlEnabled: true })).rejects.toThrow('The local API could not start.');
   expect(services.localControl.status).toMatchObject({ enabled: true, status: 'failed' });

@@ -69,7 +69,7 @@ export function createLocalControl(
           hasFailed = false;
         } catch (cause) {
           hasFailed = true;
-          running.reportFault(cause);
+          if (!(cause instanceof Refusal)) running.reportFault(cause);
           throw new Refusal(NOT_STARTED, { cause });
         }
       });

@@ -1,0 +1,39 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { controlClient } from '../fixtures/control-client.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { startApp } from './start-app.ts';
+
+test('a script plays a song for the room, and finds the host again after a crash', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'melvane-scripts-'));
+  onTestFinished(() => rm(profile, { recursive: true, force: true }));
+  prepareNight(profile, {
+    songs: [{ id: 'a', seconds: 30 }],
+    requests: [['Ana', 'a']],
+    settings: { hostHandle: 'nettlewick', localControlEnabled: true, localPlaybackControlEnabled: true },
+  });
+  const options = { profile, screens: [{ width: 1440, height: 900 }] };
+
+  const canRead = () => controlClient(profile)('capabilities').then(({ status }) => status, String);
+
+  const first = await startApp(options);
+  await expect.poll(canRead).toBe(200);
+  const ask = controlClient(profile);
+  const operate = async (operation: string) => (await ask('operations', { operation })).body.result;
+  expect(await operate('playback.play')).toEqual({ ok: true });
+  const display = await first.display();
+  await display.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.5);
+  expect(await operate('playback.pause')).toEqual({ ok: true });
+  await display.waitForFunction(() => document.querySelector('video')?.paused);
+  // A pause that was asked for twice isn't taken back.
+  expect(await operate('playback.pause')).toEqual({ ok: true });
+  expect(await operate('playback.status')).toMatchObject({ status: 'paused' });
+  await first.kill();
+  await expect(ask('queue')).rejects.toThrow('ECONNREFUSED');
+
+  const second = await startApp(options);
+  await expect.poll(canRead).toBe(200);
+  expect(await second.quit()).toBe(0);
+});

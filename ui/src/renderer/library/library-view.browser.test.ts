@@ -367,7 +367,7 @@ test('no other song comes under the pointer while the files are read that the ho
   const before = await pointed();
   await until('Reading local media details for sorting…');
   await page.evaluate('readFiles()');
-  await page.waitForFunction(() => !document.body.textContent.includes('Reading local media details for sorting…'));
+  await page.waitForFunction(() => !/Searching…|Reading local media details/.test(document.body.textContent));
   const after = await pointed();
   expect(after.title).toBe(before.title);
   expect(after.place).not.toBe(before.place);

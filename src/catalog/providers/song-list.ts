@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
 import { searchTerms } from '../../domain/library/search-text.ts';
 import { ReadyThread } from '../../machine/ready-thread.ts';
+import { beforeAbort } from '../../shared/before-abort.ts';
 import { inTurn } from '../../shared/in-turn.ts';
 import type { ServiceTrouble } from '../../shared/service-trouble.ts';
 import type { ListAnswer, ListOrder, ListPlace } from './list-worker.ts';
@@ -9,6 +10,8 @@ import type { ListAnswer, ListOrder, ListPlace } from './list-worker.ts';
 const LIFETIME_MS = 24 * 60 * 60_000;
 /** Nobody waits longer for a list that is still on its way: it is there for the next search. */
 const PATIENCE_MS = 5000;
+/** Songs that are found already don't wait longer to be known as duets. */
+const DUETS_PATIENCE_MS = 2500;
 
 export type ListSearch =
   | { readonly status: 'ok'; readonly songs: readonly ProviderCatalogSong[]; readonly isOld: boolean }
@@ -51,7 +54,8 @@ export class SongList {
   /** Which of these songs are duets, as far as that is known by now. */
   async duets(ids: readonly string[], signal: AbortSignal): Promise<Readonly<Record<string, boolean>>> {
     if (ids.length === 0 || signal.aborted) return {};
-    await this.#load();
+    const enough = AbortSignal.any([signal, AbortSignal.timeout(DUETS_PATIENCE_MS)]);
+    await beforeAbort(this.#load(), enough).catch(() => {});
     const answer = signal.aborted ? null : await this.#ask({ type: 'duets', ids });
     return answer && 'duets' in answer ? answer.duets : {};
   }

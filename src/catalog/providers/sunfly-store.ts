@@ -1,6 +1,7 @@
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
 import { ReadyThread } from '../../machine/ready-thread.ts';
 import { troubleOf } from '../../machine/service-trouble.ts';
+import { beforeAbort } from '../../shared/before-abort.ts';
 import type { ServiceTrouble } from '../../shared/service-trouble.ts';
 import { KeptAnswers } from './kept-answers.ts';
 import { readCatalogText } from './read-service.ts';
@@ -52,8 +53,7 @@ export class SunflyStore {
       // Two pages at a time.
       for (let place = 0; place < products.length; place += 2) {
         const pair = products.slice(place, place + 2);
-        songs.push(...(await Promise.all(pair.map((product) => this.#songOf(product, signal)))));
-        if (signal.aborted) return 'timed-out';
+        songs.push(...(await beforeAbort(Promise.all(pair.map((product) => this.#songOf(product))), signal)));
       }
       return songs;
     } catch (error) {
@@ -75,9 +75,9 @@ export class SunflyStore {
     return (await this.#thread.ask({ origin: this.#origin, reply, sku }, signal)) as readonly SunflyProduct[];
   }
 
-  async #songOf(product: SunflyProduct, signal: AbortSignal): Promise<ProviderCatalogSong> {
+  async #songOf(product: SunflyProduct): Promise<ProviderCatalogSong> {
     const { id, sku, title, url } = product;
-    const detail = await this.#details.get(JSON.stringify(product), () => this.#readDetail(product, signal));
+    const detail = await this.#details.get(JSON.stringify(product), () => this.#readDetail(product));
     return {
       provider: 'sunfly',
       id: `store:${id}`,
@@ -89,8 +89,9 @@ export class SunflyStore {
     };
   }
 
-  /** A song without its page's word is shown all the same. */
-  async #readDetail(product: SunflyProduct, signal: AbortSignal): Promise<SunflyDetail | null> {
+  /** In its own time: another search may wait for it, too. A song without its page's word is shown all the same. */
+  async #readDetail(product: SunflyProduct): Promise<SunflyDetail | null> {
+    const signal = AbortSignal.timeout(LONGEST_MS);
     try {
       const page = await readCatalogText({
         address: product.url,

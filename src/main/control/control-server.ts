@@ -73,9 +73,11 @@ export class ControlServer {
         profileId: profileIdentity(profileDirectory),
       };
       server.on('request', (request, response) => void this.#serve(request, response, host));
-      await publishDiscovery(host);
+      // Whoever finds the file may ask at once.
       this.#listening = { server, host };
+      await publishDiscovery(host);
     } catch (error) {
+      this.#listening = null;
       server.close();
       server.closeAllConnections();
       throw error;
@@ -93,7 +95,7 @@ export class ControlServer {
     server.close();
     server.closeAllConnections();
     await closed;
-    await withdrawDiscovery(host);
+    await withdrawDiscovery(host).catch(this.#reportFault);
   }
 
   /** Resolves when no work is left. */

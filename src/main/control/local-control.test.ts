@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -143,6 +143,14 @@ test('what a killed host has left is replaced, whoever has its process id now', 
   const ask = await switchOn();
   expect((await ask('capabilities')).body.result.applicationVersion).toBe('1.2.3');
   expect(published().token).not.toBe(JSON.parse(left).token);
+});
+
+test('a file that somebody has changed meanwhile stays, and keeps nobody from switching it off', async () => {
+  await switchOn();
+  chmodSync(file, 0o644);
+  await save({ localControlEnabled: false });
+  expect(existsSync(file)).toBe(true);
+  await expect(save({ localControlEnabled: true })).rejects.toThrow('could not start');
 });
 
 test('where it can’t start, only the save fails that is about it', async () => {

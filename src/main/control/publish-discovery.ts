@@ -2,7 +2,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { CONTROL_DISCOVERY_NAME, type ControlDiscoveryRecord, readControlDiscovery } from '../../control/discovery.ts';
 import { makeOwnerOnly } from '../../control/owner-only.ts';
-import { ControlError } from '../../control/protocol.ts';
+import { ControlError, type ControlErrorCode } from '../../control/protocol.ts';
 import { CleanupNeeded, createNewFile } from '../../machine/create-new-file.ts';
 import { errorCode } from '../../shared/failure.ts';
 
@@ -16,7 +16,7 @@ const UNFINISHED = { folder: '.qmr-control-', name: CONTROL_DISCOVERY_NAME, comp
 export async function publishDiscovery(record: ControlDiscoveryRecord): Promise<void> {
   const { profileDirectory } = record;
   const place = join(profileDirectory, CONTROL_DISCOVERY_NAME);
-  if (await readOrNull(profileDirectory)) await rm(place);
+  if (await readUnless(['not-running'], profileDirectory)) await rm(place);
   try {
     await createNewFile(place, UNFINISHED, async (path) => {
       await writeFile(path, '', { flag: 'wx', mode: 0o600 });
@@ -31,17 +31,21 @@ export async function publishDiscovery(record: ControlDiscoveryRecord): Promise<
   }
 }
 
-/** What somebody else has put in its place since stays. */
+/** What somebody else has put in its place since, or has changed, stays. */
 export async function withdrawDiscovery({ profileDirectory, token }: ControlDiscoveryRecord): Promise<void> {
-  const published = await readOrNull(profileDirectory);
+  const published = await readUnless(['not-running', 'unsafe-discovery'], profileDirectory);
   if (published?.token === token) await rm(join(profileDirectory, CONTROL_DISCOVERY_NAME), { force: true });
 }
 
-async function readOrNull(profileDirectory: string): Promise<ControlDiscoveryRecord | null> {
+/** Null: it was refused for one of these reasons. */
+async function readUnless(
+  reasons: readonly ControlErrorCode[],
+  profileDirectory: string,
+): Promise<ControlDiscoveryRecord | null> {
   try {
     return await readControlDiscovery(profileDirectory);
   } catch (error) {
-    if (error instanceof ControlError && error.code === 'not-running') return null;
+    if (error instanceof ControlError && reasons.includes(error.code)) return null;
     throw error;
   }
 }

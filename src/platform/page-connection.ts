@@ -9,6 +9,8 @@ type Handlers = Pick<WireEnd, 'answer' | 'hear'>;
 export interface PageConnection {
   readonly bridge: Wire | null;
   readonly system: Wire;
+  /** Resolves when the page has called on both. */
+  readonly opened: Promise<unknown>;
   /** What has to run in the page before it does: for its own world, and for the platform's. */
   readonly scripts: { readonly page: string; readonly system: string };
   close(): void;
@@ -36,6 +38,7 @@ export function preparePageConnection(
   return {
     bridge: bridgeEnd?.wire ?? null,
     system: systemEnd.wire,
+    opened: Promise.all([bridgeEnd?.opened, systemEnd.opened]),
     scripts: {
       page: pageScript(bridge && bridgeEnd && { settings: bridgeEnd.settings, description: bridge.description }),
       system: systemScript(systemEnd.settings, system),
@@ -52,6 +55,7 @@ export function preparePageConnection(
 function expectWire(server: PageServer, handlers: Handlers, ended: () => void) {
   const early: string[] = [];
   let transmit: ((text: string) => void) | null = null;
+  const opened = Promise.withResolvers<void>();
   const wire = createWire({
     ...handlers,
     transmit(text) {
@@ -63,6 +67,7 @@ function expectWire(server: PageServer, handlers: Handlers, ended: () => void) {
     opened(send) {
       transmit = send;
       for (const text of early.splice(0)) send(text);
+      opened.resolve();
     },
     receive: wire.receive,
     closed() {
@@ -72,6 +77,7 @@ function expectWire(server: PageServer, handlers: Handlers, ended: () => void) {
   });
   return {
     wire,
+    opened: opened.promise,
     settings: { address: CONNECTION_ADDRESS, secret },
     close() {
       wire.close('The window has no page any more.');

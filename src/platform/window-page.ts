@@ -9,6 +9,8 @@ import type { PageWatch, PictureSize } from './platform.ts';
 import { silencePage } from './silence.ts';
 
 const LONGEST_LOAD_MS = 20_000;
+/** Of a page that has loaded. */
+const LONGEST_SILENCE_MS = 5_000;
 
 /** The page may be had all the same: the load was stopped, or it took too long. */
 export class LoadUnfinished extends Error {
@@ -27,7 +29,7 @@ export interface WindowPage {
    * Fails with `LoadUnfinished`, when the page can't be had, and when it is lost before it has loaded. The size is what
    * the page had last.
    */
-  load(address: string, scripts: PageConnection['scripts'], size: PageSize): Promise<void>;
+  load(address: string, connection: PageConnection, size: PageSize): Promise<void>;
   /** The page's process ended, or the page itself is gone: ends a load that is going on. */
   lose(): void;
   /** Lets the page run and paint at full speed while nobody can see it; else it would go to sleep. */
@@ -50,6 +52,11 @@ export interface PageListeners {
   mayClose(): boolean;
 }
 
+interface Loading {
+  readonly loaded: PromiseWithResolvers<void>;
+  readonly givenUp: PromiseWithResolvers<never>;
+}
+
 export async function attachPage(
   { devtools, giveCookie, targetId, session }: OpenedTarget,
   listeners: PageListeners,
@@ -57,8 +64,8 @@ export async function attachPage(
   const milestones = new Set<string>();
   let loader: string | null = null;
   let shownLoader = '';
-  let loading: PromiseWithResolvers<void> | null = null;
-  let scripts: readonly string[] = [];
+  let loading: Loading | null = null;
+  let scripts: DevtoolsSession | null = null;
   let lost = false;
   let hiddenSize: PageSize | null = null;
   let zoom = 1;
@@ -66,8 +73,8 @@ export async function attachPage(
   /** A milestone may arrive before the browser has told which load it belongs to. */
   const checkMilestones = () => {
     if (loader === null) return;
-    if (milestones.delete(`load ${loader}`)) loading?.resolve();
-    if (milestones.delete(`stopped ${loader}`)) loading?.reject(new LoadUnfinished('The page stopped loading.'));
+    if (milestones.delete(`load ${loader}`)) loading?.loaded.resolve();
+    if (milestones.delete(`stopped ${loader}`)) loading?.loaded.reject(new LoadUnfinished('The page stopped loading.'));
     if (milestones.delete(`firstPaint ${loader}`)) listeners.painted();
   };
   session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
@@ -98,13 +105,17 @@ export async function attachPage(
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
   ]);
 
+  /** They go with the session that added them, also when the page was lost in between. */
   const exchangeScripts = async ({ page, system }: PageConnection['scripts']) => {
-    for (const identifier of scripts) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
-    const added = await Promise.all([
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: page }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: system, worldName: 'system' }),
+    const own = await devtools.attach(targetId);
+    const before = scripts;
+    scripts = own;
+    if (before) await devtools.send('Target.detachFromTarget', { sessionId: before.id });
+    await Promise.all([
+      own.send('Page.enable'),
+      own.send('Page.addScriptToEvaluateOnNewDocument', { source: page }),
+      own.send('Page.addScriptToEvaluateOnNewDocument', { source: system, worldName: 'system' }),
     ]);
-    scripts = added.map(({ identifier }) => identifier);
   };
 
   /** While a page loads, Escape would stop it, and there is nothing yet that a key or a click could be meant for. */
@@ -117,13 +128,7 @@ export async function attachPage(
     throw new Failure(`${address} could not be loaded: ${answer.errorText}`);
   };
 
-  const navigate = async (address: string, loaded: Promise<void>) => {
-    milestones.clear();
-    loader = null;
-    const { loaderId } = await goTo(address);
-    loader = loaderId ?? null;
-    checkMilestones();
-    await loaded;
+  const finishLoad = async (address: string) => {
     await ignoreInput(false);
     // The gesture makes the browser ask the page before it closes the window.
     const { result } = await session.send('Runtime.evaluate', {
@@ -162,24 +167,42 @@ export async function attachPage(
 
   return {
     session,
-    async load(address, newScripts, size) {
-      const current = Promise.withResolvers<void>();
+    async load(address, connection, size) {
+      const current: Loading = { loaded: Promise.withResolvers(), givenUp: Promise.withResolvers() };
       loading = current;
       const tooLong = new LoadUnfinished(`${address} took too long to load.`);
-      const impatience = setTimeout(() => current.reject(tooLong), LONGEST_LOAD_MS);
+      const mute = new LoadUnfinished(`${address} has not connected.`);
+      let impatience = setTimeout(() => current.givenUp.reject(tooLong), LONGEST_LOAD_MS);
+      /** A load that was given up leaves the page to the next one. */
+      const step = async <T>(answer: Promise<T>): Promise<T> => {
+        const value = await answer;
+        if (loading !== current) throw new Gone('The load was given up.');
+        return value;
+      };
       const work = async () => {
-        await ignoreInput(true);
+        await step(ignoreInput(true));
         // A dead page does nothing at all until it is sent somewhere. And to another heading the browser would go within
         // the page that stands, and load nothing.
-        if (lost || address.includes('#')) await goTo(`${PAGE_ORIGIN}/start`);
-        if (lost && !hiddenSize) await fillWindow(size);
+        if (lost || address.includes('#')) await step(goTo(`${PAGE_ORIGIN}/start`));
+        if (lost && !hiddenSize) await step(fillWindow(size));
         lost = false;
-        await Promise.all([giveCookie(), exchangeScripts(newScripts)]);
-        await navigate(address, current.promise);
+        await step(Promise.all([giveCookie(), exchangeScripts(connection.scripts)]));
+        milestones.clear();
+        loader = null;
+        const { loaderId } = await step(goTo(address));
+        loader = loaderId ?? null;
+        checkMilestones();
+        await step(current.loaded.promise);
+        // The browser's connections may have died while it loaded: then it got no scripts, and can do nothing.
+        clearTimeout(impatience);
+        impatience = setTimeout(() => current.givenUp.reject(mute), LONGEST_SILENCE_MS);
+        await step(connection.opened);
+        clearTimeout(impatience);
+        await finishLoad(address);
       };
       try {
         // A page that is lost or stuck may leave the browser's answer out for ever.
-        await Promise.all([work(), current.promise]);
+        await Promise.race([Promise.all([work(), current.loaded.promise]), current.givenUp.promise]);
       } finally {
         clearTimeout(impatience);
         if (loading === current) loading = null;
@@ -187,7 +210,7 @@ export async function attachPage(
     },
     lose() {
       lost = true;
-      loading?.reject(new Gone('The page was lost while it was loading.'));
+      loading?.givenUp.reject(new Gone('The page was lost while it was loading.'));
     },
     async setHidden(hidden) {
       if (!hidden && hiddenSize) {

@@ -137,7 +137,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     const connected = ground.connect(window, options, () => void connectionLost(connected));
     connection = connected;
     window.setClaimedKeys(claimedKeys);
-    await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connection.scripts, facts);
+    await page().load(`${PAGE_ORIGIN}/${options.page}${fragment}`, connected, facts);
     if (pageWantsFocus) await window.focus();
     pageWantsFocus = false;
   };

@@ -1,11 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative } from 'node:path';
+import { type Environment, findApplicationDataFolder } from '../machine/application-data-folder.ts';
 import { readSmallFileNow } from '../machine/read-file.ts';
 import { isRecord } from '../shared/record.ts';
 import type { ApplicationFacts } from './application.ts';
-
-type Environment = Readonly<Record<string, string | undefined>>;
 
 /**
  * The launcher of a packaged build says in MELVANE_RESOURCES where the resources lie; without it this is a development
@@ -30,13 +29,6 @@ export function readApplicationFacts(applicationFolder: string): ApplicationFact
     workingFolder: process.env.INIT_CWD || process.cwd(),
     systemLanguage: new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).baseName,
   };
-}
-
-export function findApplicationDataFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {
-  if (platform === 'win32') return environment.APPDATA || join(home, 'AppData', 'Roaming');
-  if (platform === 'darwin') return join(home, 'Library', 'Application Support');
-  const chosen = environment.XDG_CONFIG_HOME;
-  return chosen && isAbsolute(chosen) ? chosen : join(home, '.config');
 }
 
 export function findCacheFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {

@@ -5,6 +5,7 @@ import { KNOWN_REISSUES } from './known-reissues.ts';
 import { buildLibraryResults } from './library-results.ts';
 import { buildSearchResults, type MergeOptions } from './merge-results.ts';
 import type { CatalogVideo, KaraFunSong, YouTubeSong } from './online-songs.ts';
+import { resultIdentity } from './result-row.ts';
 
 const version = (id: string, title: string, artist: string, rest: Partial<LibraryVersion> = {}): LibraryVersion => ({
   id,
@@ -60,6 +61,13 @@ test.each<[string, readonly LibraryVersion[], readonly YouTubeSong[], readonly s
   ],
 ])('left out: %s', (_what, versions, songs, expected) => {
   expect(idsOf(merge(versions, onYouTube(...songs)))).toEqual(expected);
+});
+
+test('what is found is the library’s own also when that goes by another name', () => {
+  const mist = version('mist', 'Mist', 'Mo', youtube('v1'));
+  const savedRecordings = new Map([[resultIdentity(mist), mist]]);
+  const [row] = merge([], { ...onYouTube(find('v1', 'Fog', 'Ida Pell')), savedRecordings });
+  expect(row).toMatchObject({ id: 'mist', title: 'Mist', persisted: true, durationSeconds: 200 });
 });
 
 test('songs without an artist are like no other', () => {

@@ -23,6 +23,11 @@ export interface MergeOptions {
   readonly catalogs?: readonly ProviderCatalogResult[] | null;
   readonly filenames?: Readonly<Record<string, string>>;
   readonly missingMedia?: ReadonlySet<string>;
+  /**
+   * The library's songs of other sources, by `resultIdentity`: what is found online may be one of them, also when its words
+   * are others there.
+   */
+  readonly savedRecordings?: ReadonlyMap<string, LibraryResult>;
   readonly matches?: (row: SearchResultRow) => boolean;
 }
 
@@ -60,6 +65,11 @@ export function buildSearchResults(
     (row.resultProvider === 'youtube' ? videos : songs).push(row);
   };
 
+  const addFind = (found: SearchResultRow) => {
+    const saved = options.savedRecordings?.get(resultIdentity(found));
+    add(saved ? withFacts(rowOf(saved), found) : found);
+  };
+
   const onKaraFun = new Set<string>();
   for (const result of results) {
     const provider = result.source?.provider;
@@ -69,11 +79,11 @@ export function buildSearchResults(
     const same = online.get(identity);
     add(same ? withFacts(rowOf(result), same) : rowOf(result));
   }
-  for (const row of foundOnPartyTyme) add(row);
+  for (const row of foundOnPartyTyme) addFind(row);
   for (const row of foundOnKaraFun) {
-    if (!onKaraFun.has(resultIdentity(row))) add(row);
+    if (!onKaraFun.has(resultIdentity(row))) addFind(row);
   }
-  for (const row of foundOnYouTube) add(row);
+  for (const row of foundOnYouTube) addFind(row);
   for (const { provider, status, songs: found } of catalogs ?? []) {
     const isSearchedOtherwise = provider === 'karafun' || (provider === 'partytyme' && partyTymeConnected);
     if (status === 'ok' && !isSearchedOtherwise) for (const song of found) add(catalogRow(song));

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { matchesBrowseFacet } from '../../../../src/domain/library/browse-facet.ts';
 import { versionHasTag } from '../../../../src/domain/library/host-tags.ts';
 import { buildSearchResults, type MergeOptions } from '../../../../src/domain/library/merge-results.ts';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { resultIdentity, type SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { compileSongBlacklist } from '../../../../src/domain/songs/blacklist-matcher.ts';
 import { derived } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host/host.ts';
@@ -54,6 +54,11 @@ const songsWithUnsureBrand = derived(
     browsing ? allowed.filter(({ id, source }) => !source && fileNames[id]).map(({ id }) => id) : NONE,
 );
 
+const savedRecordings = derived(
+  (state: HostState) => [allowedLibrary(state)],
+  (versions) => new Map(versions.filter(({ source }) => source).map((version) => [resultIdentity(version), version])),
+);
+
 const mergeOptions = derived(
   ({ state, finds }: { readonly state: HostState; readonly finds: OnlineFinds }) => [
     finds,
@@ -65,8 +70,9 @@ const mergeOptions = derived(
     state.settings.artistBlacklist,
     state.fileNames,
     state.missingMedia,
+    savedRecordings(state),
   ],
-  (finds, filter, tag, sources, sourceVisibility, songBlacklist, artistBlacklist, filenames, missingMedia) => {
+  (finds, filter, tag, sources, sourceVisibility, songBlacklist, artistBlacklist, filenames, missingMedia, saved) => {
     const blacklist = compileSongBlacklist({ songBlacklist, artistBlacklist });
     // Most searches outside know nothing of ratings and duets.
     const unfiltered = filter === 'all';
@@ -79,6 +85,7 @@ const mergeOptions = derived(
       sourceVisibility,
       filenames,
       missingMedia,
+      savedRecordings: saved,
       matches: (row: SearchResultRow) =>
         (row.persisted || !blacklist.isBlocked(row)) &&
         (filter !== 'duets' || row.isDuet === true) &&

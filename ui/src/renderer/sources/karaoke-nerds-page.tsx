@@ -2,11 +2,13 @@ import { type SubmitEvent, useState } from 'react';
 import type { CatalogPage, CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
 import { dateText, dateTimeText } from '../../components/date-time-text.ts';
 import { Problem } from '../../components/signs.tsx';
-import { Entry } from '../collections/entry-list.tsx';
-import { useHostState } from '../host/host.ts';
+import { Entry, EntryButton, EntryList } from '../collections/entry-list.tsx';
+import { useHost, useHostState } from '../host/host.ts';
+import { type Action, useAction } from '../host/use-action.ts';
 import { CatalogPager } from '../library/online/catalog-pager.tsx';
 import { catalogScope } from '../library/online/search-scopes.ts';
 import { useCatalogSearch } from '../library/online/use-catalog-search.ts';
+import { addVideo } from './add-video.ts';
 import { CatalogQuestion } from './catalog-question.tsx';
 import styles from './sources-view.module.css';
 
@@ -17,6 +19,7 @@ export function KaraokeNerdsPage() {
   const [query, setQuery] = useState('');
   const search = useCatalogSearch({ query, enabled: query !== '', scope });
   const { page, phase } = search;
+  const action = useAction();
   const isSearching = phase === 'waiting' || phase === 'searching';
 
   const type = (typed: string) => {
@@ -25,16 +28,24 @@ export function KaraokeNerdsPage() {
   };
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
+    action.forget();
     if (text.trim() === query) search.restart();
     else setQuery(text.trim());
   };
   return (
     <section aria-label="Karaoke Nerds catalog">
       <h3>Karaoke Nerds</h3>
-      <p className={styles.note}>
-        Search directly in Song Library to choose a singer and queue a Karaoke Nerds recording. Here you search the
-        configured shared catalog or saved local snapshot.
-      </p>
+      <div className={styles.notes}>
+        <p>
+          Search directly in Song Library to choose a singer and queue a Karaoke Nerds recording. Requesting it
+          schedules a permanent yt-dlp download; saved videos play through your selected output, including offline. This
+          page also lets you save a manual YouTube link to the library. Choose the download folder in Preferences.
+        </p>
+        <p>
+          Search the configured shared catalog or saved local snapshot. Add to Library saves a recording for later;
+          queue it from Song Library when ready to download. Preview opens the separate, manually controlled player.
+        </p>
+      </div>
       <CatalogQuestion
         label="Artist or song title"
         text={text}
@@ -44,29 +55,64 @@ export function KaraokeNerdsPage() {
       >
         {isSearching ? 'Searching…' : 'Search catalog'}
       </CatalogQuestion>
-      <div className={styles.said}>{page && <CatalogSays page={page} />}</div>
+      <div className={styles.said}>
+        {page && <CatalogSays page={page} />}
+        <Problem>{action.message}</Problem>
+      </div>
       {page && page.tracks.length > 0 && (
-        <ul className={styles.found}>
-          {page.tracks.map((track) => (
-            <li key={track.id}>
-              <Track {...track} />
-            </li>
-          ))}
-        </ul>
+        <div className={styles.found}>
+          <EntryList items={page.tracks} idOf={({ id }) => String(id)}>
+            {(track) => <Track track={track} action={action} />}
+          </EntryList>
+        </div>
       )}
       <CatalogPager pages={search} onRestart={search.restart} />
     </section>
   );
 }
 
-function Track({ title, artist, brandName, brand, youtubeId }: CatalogTrack) {
+function Track({ track, action }: { readonly track: CatalogTrack; readonly action: Action }) {
+  const host = useHost();
+  const { title, artist, brandName, brand, brandSlug, youtubeId } = track;
+  const add = (url: string) =>
+    addVideo(host, {
+      url,
+      title,
+      artist,
+      discoveryOrigin: 'karaokenerds',
+      ...(brandSlug !== undefined && { brandSlug }),
+    });
+  const preview = async (id: string) => {
+    const answer = await host.bridge.openCommunityVideo(id);
+    if (!answer.ok) throw new Error(answer.error);
+  };
   return (
     <Entry
       title={title}
       names={[artist]}
-      facts={[brandName ?? brand ?? 'Brand not identified']}
-      more={youtubeId ? `YouTube ID: ${youtubeId}` : 'No supported YouTube link'}
-    />
+      facts={[
+        brandName ?? brand ?? 'Brand not identified',
+        youtubeId ? `YouTube ID: ${youtubeId}` : 'No supported YouTube link',
+      ]}
+    >
+      {youtubeId && (
+        <>
+          <EntryButton
+            aria-label={`Add ${title} to Library`}
+            disabled={action.busy}
+            onClick={() => void action.run(() => add(youtubeId), '')}
+          >
+            Add to Library
+          </EntryButton>
+          <EntryButton
+            aria-label={`Preview ${title} on YouTube`}
+            onClick={() => void action.run(() => preview(youtubeId), '')}
+          >
+            Preview YouTube
+          </EntryButton>
+        </>
+      )}
+    </Entry>
   );
 }
 

@@ -18,7 +18,7 @@ async function search(query: string) {
 }
 const songs = (count: number) =>
   host.page.waitForFunction(
-    (list, wanted) => document.querySelectorAll(`${list} li`).length === wanted,
+    (list, wanted) => Number(document.querySelector(`${list} li`)?.ariaSetSize ?? 0) === wanted,
     {},
     NERDS,
     count,

@@ -4,6 +4,7 @@ import { KaraokeNerdsPage } from './karaoke-nerds-page.tsx';
 import { SearchSourcesPanel } from './search-sources-panel.tsx';
 import { ServiceCatalogsPanel } from './service-catalogs-panel.tsx';
 import styles from './sources-view.module.css';
+import { YouTubeImporter } from './youtube-importer.tsx';
 
 /** Where songs come from besides the library, and which of it a search shows. */
 export function SourcesView() {
@@ -13,6 +14,7 @@ export function SourcesView() {
       <div className={styles.parts}>
         <SearchSourcesPanel sources={sources} />
         <KaraokeNerdsPage />
+        <YouTubeImporter />
         <ServiceCatalogsPanel />
       </div>
     </ScrollingView>

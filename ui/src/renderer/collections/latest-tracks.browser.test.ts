@@ -51,3 +51,17 @@ test('a page that doesn’t come is told of, and can be asked for again', async 
   await more.click();
   await expect.poll(places).toBe('01234567');
 });
+
+test('a song that is looked up is shown alone, whatever was searched for', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { ...START.settings, librarySourceFilters: ['youtube'] } });
+  await page.type('input[type=search]', 'umbrella');
+  await page.waitForSelector('main [role=option]');
+  await page.locator('nav ::-p-text(Playlists)').click();
+  await page.locator('button ::-p-text(Artists)').click();
+  await page.waitForSelector('main select');
+  await page.select('main select', 'Ida Pell');
+  await page.locator('main button ::-p-text(Select)').click();
+  await page.waitForSelector('main [role=option][aria-selected=true] ::-p-text(Fog)');
+  expect(await page.$$eval('main [role=option]', (songs) => songs.length)).toBe(1);
+});

@@ -52,9 +52,18 @@ export async function browseBrandOf(host: Host, row: SearchResultRow): Promise<v
   else notices.show('Could not read the recording’s brand.', 'error');
 }
 
-/** Shows one song of the library alone. */
+/** Shows one song of the library alone, whatever was looked for. */
 export function revealVersion({ state, openView }: Host, versionId: string): void {
-  state.change({ ...NOTHING_BROWSED, tagFilter: '', selectedResultId: versionId, revealedVersionId: versionId });
+  state.change({
+    ...NOTHING_BROWSED,
+    // In place of the sources of the preferences.
+    browse: { facet: null, sources: [], words: '' },
+    searchText: '',
+    libraryFilter: 'all',
+    tagFilter: '',
+    selectedResultId: versionId,
+    revealedVersionId: versionId,
+  });
   openView('library');
 }
 

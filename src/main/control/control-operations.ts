@@ -1,4 +1,3 @@
-import type { CacheUsage } from '../../bridges/youtube-downloads.ts';
 import type { ControlOperation, PlaybackOperation, TempoOperation } from '../../control/operations.ts';
 import { ControlError } from '../../control/protocol.ts';
 import { DEFAULT_SHORTCUTS, type ShortcutActionId } from '../../domain/settings/shortcuts.ts';
@@ -15,12 +14,11 @@ export type OperatedServices = Uses<
   | 'showReports'
   | 'trackAdjustments'
   | 'transportActions'
+  | 'videoDownloads'
 >;
 
 const SINGERS_ON_PAGE = 100;
 const DAYS = { all: null, '30': 30, '90': 90 } as const;
-/** Nothing is kept there yet. */
-const EMPTY_CACHE: CacheUsage = { bytes: 0, videos: 0, lyricKits: 0, partial: false };
 
 /** What the host would do by a button, and what he would read on the screen. */
 export function operate(running: Running, services: OperatedServices, operation: ControlOperation): unknown {
@@ -53,7 +51,7 @@ export function operate(running: Running, services: OperatedServices, operation:
       return { singers: singers.slice(page * SINGERS_ON_PAGE, end), total: singers.length, nextPage };
     }
     case 'cache.status':
-      return EMPTY_CACHE;
+      return services.videoDownloads.usage();
     case 'providers.status':
       return {
         karaFun: { state: services.karaokeProviders.karaFunConnected ? 'connected' : 'unavailable' },

@@ -205,6 +205,8 @@ export interface SystemPrograms {
   openFolder(path: string): Promise<void>;
   openAddress(webAddress: string): Promise<void>;
   revealFile(path: string): Promise<void>;
+  /** The user can bring it back from there. */
+  moveToTrash(path: string): Promise<void>;
   startDetached(program: string, args: readonly string[]): Promise<void>;
 }
 

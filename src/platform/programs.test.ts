@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { createSystemPrograms } from './programs.ts';
 
@@ -30,6 +30,8 @@ beforeAll(() => {
     `[Default Applications]\n${kinds.map((kind) => `${kind}=recorder.desktop\n`).join('')}`,
   );
   const environment = {
+    // The trash of its drive is in the data folder.
+    HOME: folder,
     XDG_DATA_HOME: join(folder, 'data'),
     XDG_CONFIG_HOME: join(folder, 'config'),
     XDG_CURRENT_DESKTOP: '',
@@ -71,6 +73,19 @@ describe.runIf(process.platform === 'linux')('with the tools of the desktop', ()
     await expect(programs.openFile(file)).rejects.toThrow(`The system could not open ${file}.`);
   });
 });
+
+test.skipIf(process.platform !== 'linux' || !existsSync('/usr/bin/gio'))(
+  'what goes to the trash can come back',
+  async () => {
+    const file = join(folder, '-f [1] $(touch pwned) 100%.mp4');
+    writeFileSync(file, 'song');
+    await programs.moveToTrash(file);
+    expect(existsSync(file)).toBe(false);
+    expect(readFileSync(join(folder, 'data/Trash/files', basename(file)), 'utf8')).toBe('song');
+    await expect(programs.moveToTrash(file)).rejects.toThrow('could not be found');
+    await expect(programs.moveToTrash('/proc/version')).rejects.toThrow('could not be moved to the trash');
+  },
+);
 
 test('what is not there or may not be opened is refused', async () => {
   const missing = join(folder, 'missing.txt');

@@ -10,6 +10,8 @@ import type { SystemPrograms } from './platform.ts';
 
 /** What opens things fails at once, or stays for as long as the program that it opened. */
 const FAILS_WITHIN_MS = 10_000;
+/** A drive may have to wake up first. */
+const LONGEST_TRASHING_MS = 60_000;
 
 /** Nothing here passes through a shell, and whatever is opened begins with "/", a drive or "http": never an option. */
 export function createSystemPrograms(): SystemPrograms {
@@ -33,9 +35,17 @@ export function createSystemPrograms(): SystemPrograms {
       await requireThere(path);
       await reveal(path);
     },
+    async moveToTrash(path) {
+      await requireThere(path);
+      try {
+        await moveToTrash(path);
+      } catch (cause) {
+        throw new Refusal(`${path} could not be moved to the trash.`, { cause });
+      }
+    },
     async startDetached(program, programArguments) {
       try {
-        await start(program, programArguments, null);
+        await start(program, programArguments, {});
       } catch (cause) {
         throw new Refusal(`${program} could not be started.`, { cause });
       }
@@ -78,16 +88,49 @@ async function reveal(path: string): Promise<void> {
   }
 }
 
-/** The system's own way to open things takes no command line. The target travels as a variable, so nothing reads it as code. */
 function openOnWindows(target: string): Promise<void> {
-  const script = [
-    "$ErrorActionPreference = 'Stop'",
-    '$start = New-Object System.Diagnostics.ProcessStartInfo $env:OPEN_TARGET',
-    '$start.UseShellExecute = $true',
-    '[void][System.Diagnostics.Process]::Start($start)',
-  ];
+  return run(
+    ...inPowerShell(target, [
+      '$start = New-Object System.Diagnostics.ProcessStartInfo $env:OPEN_TARGET',
+      '$start.UseShellExecute = $true',
+      '[void][System.Diagnostics.Process]::Start($start)',
+    ]),
+  );
+}
+
+/** Each system has a trash for every drive, and only its own tools know which. */
+async function moveToTrash(path: string): Promise<void> {
+  const { ended } = await start(...trashCall(path));
+  const status = await Promise.race([ended, wait(LONGEST_TRASHING_MS, 'late', { ref: false })]);
+  if (status !== 0) throw new Error(`The trash answered ${status}.`);
+}
+
+function trashCall(path: string): Call {
+  if (process.platform === 'win32') {
+    return inPowerShell(path, [
+      'Add-Type -AssemblyName Microsoft.VisualBasic',
+      "[Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($env:OPEN_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin')",
+    ]);
+  }
+  if (process.platform === 'darwin') {
+    const script = `ObjC.import('Foundation');
+      function run([path]) {
+        const file = $.NSURL.fileURLWithPath(path);
+        const files = $.NSFileManager.defaultManager;
+        if (!files.trashItemAtURLResultingItemURLError(file, null, null)) throw new Error('It stays.');
+      }`;
+    return ['/usr/bin/osascript', ['-l', 'JavaScript', '-e', script, path], {}];
+  }
+  return ['gio', ['trash', '--', path], {}];
+}
+
+type Call = Parameters<typeof run>;
+
+/** The target travels as a variable, so nothing reads it as code. */
+function inPowerShell(target: string, script: readonly string[]): Call {
   const powerShell = windowsFile('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
-  return run(powerShell, ['-NoProfile', '-NonInteractive', '-Command', script.join('; ')], { OPEN_TARGET: target });
+  const text = ["$ErrorActionPreference = 'Stop'", ...script].join('; ');
+  return [powerShell, ['-NoProfile', '-NonInteractive', '-Command', text], { OPEN_TARGET: target }];
 }
 
 function windowsFile(...parts: readonly string[]): string {
@@ -99,7 +142,7 @@ async function run(
   programArguments: readonly string[],
   variables: Readonly<Record<string, string>>,
 ): Promise<void> {
-  const { ended } = await start(program, programArguments, { ...process.env, ...variables });
+  const { ended } = await start(program, programArguments, variables);
   const status = await Promise.race([ended, wait(FAILS_WITHIN_MS, 0, { ref: false })]);
   if (status !== 0) throw new Error(`${program} ended with ${status}`);
 }
@@ -107,10 +150,10 @@ async function run(
 function start(
   program: string,
   programArguments: readonly string[],
-  environment: NodeJS.ProcessEnv | null,
+  variables: Readonly<Record<string, string>>,
 ): Promise<StartedProgram> {
   return startProgram({
-    ...{ program, arguments: programArguments, environment },
+    ...{ program, arguments: programArguments, environment: { ...process.env, ...variables } },
     ...{ folder: null, outlivesUs: true, hear: null },
   });
 }

@@ -84,6 +84,7 @@ export function libraryTrial(): LibraryTrial {
         programs: {
           async openFile() {},
           async openFolder() {},
+          async moveToTrash() {},
           async openAddress() {},
           async revealFile(path) {
             trial.revealed.push(path);

@@ -1,11 +1,11 @@
-import { lstat } from 'node:fs/promises';
 import { type CacheUsage, type VideoDownloadStatus, youtubeDownloads } from '../../../../bridges/youtube-downloads.ts';
 import { byId } from '../../../../domain/show/keyed-lists.ts';
-import { Refusal } from '../../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
 import type { SongSupplier } from '../../../preparation/song-supplier.ts';
 import type { Running } from '../../../running.ts';
 import type { Uses } from '../../../services.ts';
+import { openCacheFolder } from './cache-folder.ts';
+import { createCacheReview } from './cache-review.ts';
 import { cacheUsage } from './cache-usage.ts';
 import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';
@@ -35,7 +35,7 @@ const MOST_TOLD = 5;
 
 export function createVideoDownloads(
   running: Running,
-  services: Uses<'mediaChecks' | 'mediaFolders' | 'mediaTools' | 'preparation'>,
+  services: Uses<'mediaChecks' | 'mediaFolders' | 'mediaTools' | 'preparation' | 'underWay'>,
   check: CheckSongFile,
 ): VideoDownloads {
   const titled = (versionId: string) => ({
@@ -67,17 +67,7 @@ export function createVideoDownloads(
     start: (versionId) => supplier.retry(versionId),
     cancel: (id) => supplier.cancel(id),
     viewLeftFolder: (reviewId) => left.view(reviewId, running.desktop.programs.openFolder),
-    async openFolder() {
-      const folder = services.mediaFolders.videos();
-      const isFolder = await lstat(folder).then(
-        (found) => found.isDirectory(),
-        () => false,
-      );
-      if (!isFolder) throw new Refusal('Download a video first, or choose an existing cache folder in Preferences.');
-      await running.desktop.programs.openFolder(folder).catch((cause: unknown) => {
-        throw new Refusal('The download folder could not be opened.', { cause });
-      });
-    },
+    openFolder: () => openCacheFolder(running, services.mediaFolders.videos()),
     usage() {
       const { mediaFolders } = services;
       return cacheUsage({
@@ -87,7 +77,7 @@ export function createVideoDownloads(
       });
     },
     syncBulk() {},
-    async reviewCache() {},
+    reviewCache: createCacheReview(running, services, supplier, check),
     shutdown: () => supplier.shutdown(),
   };
 }

@@ -50,6 +50,7 @@ export class VideoSupplier implements SongSupplier {
   readonly #damaged = new Map<string, Basis>();
   #download: { readonly job: VideoDownload; readonly end: AbortController } | null = null;
   #isPreparing = false;
+  #leaving: Promise<unknown> = Promise.resolve();
 
   constructor(
     running: Running,
@@ -147,7 +148,16 @@ export class VideoSupplier implements SongSupplier {
     return true;
   }
 
+  /** Its saved video goes away: it comes back only for a new wish, and after that. */
+  async whileLeaving(versionId: string, leave: () => Promise<void>): Promise<void> {
+    const left = leave();
+    this.#leaving = left.catch(() => {});
+    await left;
+    this.queue.forget(versionId);
+  }
+
   async shutdown(): Promise<void> {
+    await this.#leaving;
     this.#download?.end.abort(new Refusal('The application is closing.'));
     await this.queue.shutdown();
   }
@@ -175,6 +185,7 @@ export class VideoSupplier implements SongSupplier {
   }
 
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
+    await this.#leaving;
     const { store } = this.#running;
     const version = this.#find(versionId);
     if (!version) throw new Refusal('This video is unavailable.');

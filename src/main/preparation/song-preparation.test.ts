@@ -152,3 +152,12 @@ test('whole queues are told ready or not without a look at the disk', () => {
   services.mediaReview = { ...services.mediaReview, goneFiles: new Set(['video']) };
   expect(services.preparation.isReady('video')).toBe(false);
 });
+
+test('a song that comes while all files are looked at is here, though the scan has not seen it', async () => {
+  const { mediaReview } = trial.services;
+  addSong('video', VIDEO);
+  const looked = mediaReview.missing();
+  mediaReview.fileCame('video');
+  expect(await looked).toEqual([]);
+  expect(mediaReview.goneFiles).toEqual(new Set());
+});

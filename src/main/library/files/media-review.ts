@@ -39,6 +39,8 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
   let missing: readonly string[] = [];
   let missingSongs: ReadonlySet<string> = new Set();
   let goneFiles: ReadonlySet<string> = new Set();
+  /** Since the scan that is under way began: it may not have seen their files. */
+  const came = new Set<string>();
   const database = join(running.profileFolder, 'show.sqlite');
 
   return {
@@ -49,6 +51,7 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
       return goneFiles;
     },
     fileCame(versionId) {
+      came.add(versionId);
       if (goneFiles.has(versionId)) goneFiles = goneFiles.difference(new Set([versionId]));
     },
     async review(id) {
@@ -61,13 +64,14 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
     cancelReview: (id) => reviewed.cancel(id),
     async missing() {
       if (running.shuttingDown) return null;
+      if (!listed.isRunning) came.clear();
       const result = await listed.scan(randomUUID(), database, allIds());
       if (result.status !== 'completed') return null;
       // The same list for the same issues: the host window, which asks all the time, then gets nothing anew.
       if (result.issues !== issues) {
         issues = result.issues;
         const gone = issues.filter(({ reason }) => reason !== 'unavailable').map(({ versionId }) => versionId);
-        goneFiles = new Set(gone);
+        goneFiles = new Set(gone).difference(came);
         missing = gone.filter((versionId) => localSong(running.state, versionId) !== null);
         missingSongs = new Set(missing);
         // Another song may be next now.

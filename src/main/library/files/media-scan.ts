@@ -16,6 +16,10 @@ export class MediaScan {
   #issues: readonly MediaReviewIssue[] = [];
   #current: RunningScan | null = null;
 
+  get isRunning(): boolean {
+    return this.#current !== null;
+  }
+
   /** `songs` are ids of versions; the show in `database` tells where their files are. */
   async scan(id: string, database: string, songs: readonly string[]): Promise<MediaReviewResult> {
     if (this.#current !== null) return { status: 'busy' };

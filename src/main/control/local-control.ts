@@ -4,7 +4,6 @@ import { CONTROL_LIMITS, ControlError } from '../../control/protocol.ts';
 import { inTurn } from '../../shared/in-turn.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
-import type { Uses } from '../services.ts';
 import type { HostEntrance } from '../windows/host-entrance.ts';
 import { controlJson } from './control-json.ts';
 import { asksForToken, type ControlledServices, controlChanges, controlReads } from './control-resources.ts';
@@ -26,10 +25,7 @@ export interface LocalControl {
 const NOT_STARTED =
   'The local API could not start. Check private app-data permissions or a stale connection file, then retry Save Preferences.';
 
-export function createLocalControl(
-  running: Running,
-  services: ControlledServices & Uses<'karaokeProviders'>,
-): LocalControl {
+export function createLocalControl(running: Running, services: ControlledServices): LocalControl {
   let routes: ControlRoutes = { reads: {}, changes: {} };
   const server = new ControlServer(
     running.profileFolder,

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import type { ShowPlayback } from '../../domain/show/state.ts';
+import { inTurn } from '../../shared/in-turn.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -46,7 +47,7 @@ export function createAudienceOutput(running: Running, services: Uses<'showRepor
     (dataUrl) => normalizeGuestPhoto(dataUrl, running.desktop.pictures),
   );
   let stageApplause: StageApplausePulse | null = null;
-  let lastApplause: Promise<unknown> = Promise.resolve();
+  const applaudInTurn = inTurn();
 
   return {
     requestApplause(request) {
@@ -79,11 +80,7 @@ export function createAudienceOutput(running: Running, services: Uses<'showRepor
             running.tellSingerDisplay(displayBridge.onApplauseCommitted);
           },
         },
-        (run) => {
-          const turn = lastApplause.then(run);
-          lastApplause = turn.catch(() => {});
-          return turn;
-        },
+        applaudInTurn,
       );
     },
     requestPhoto(request, dataUrl) {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { BumperStatus } from '../../bridges/bumpers.ts';
+import { inTurn } from '../../shared/in-turn.ts';
 import type { BumperFile } from './bumper-catalog.ts';
 
 export interface BumperControllerPorts {
@@ -25,7 +26,7 @@ export class BumperController {
   #outputAvailable = false;
   #karaokeActive = false;
   #closed = false;
-  #lastStep: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
   /** Ends the wait for a track to be heard. */
   #giveUp = () => {};
 
@@ -105,12 +106,6 @@ export class BumperController {
 
   get #allowed(): boolean {
     return this.#wanted && this.#outputAvailable && !this.#karaokeActive && !this.#closed;
-  }
-
-  #inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-    const done = this.#lastStep.then(step);
-    this.#lastStep = done.catch(() => {});
-    return done;
   }
 
   #become(state: BumperStatus): void {

@@ -1,5 +1,6 @@
 import type { ApplauseRequest, ApplauseResult } from '../../../src/bridges/display-sounds.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
+import { inTurn } from '../../../src/shared/in-turn.ts';
 import { Refusal } from '../../../src/shared/refusal.ts';
 import { APPLAUSE_CLIP_GAINS } from './applause-clip-gains.ts';
 import { findOutput } from './audio-output-router.ts';
@@ -36,8 +37,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
   let context: AudioContext | null = null;
   let output = '';
   let next = 0;
-  /** Outputs change one after the other. */
-  let lastRouting: Promise<unknown> = Promise.resolve();
+  const routeInTurn = inTurn();
 
   const remix = () => {
     const sounding = [...active].flatMap(({ volume, sound }) =>
@@ -88,9 +88,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     };
     context ??= new AudioContext();
     const into = context;
-    const routing = lastRouting.then(() => route(into, outputId, check));
-    lastRouting = routing.catch(() => {});
-    await routing;
+    await routeInTurn(() => route(into, outputId, check));
     check();
     const index = next;
     // Also when this one fails: the next applause tries another recording.

@@ -1,3 +1,4 @@
+import { inTurn } from '../../../src/shared/in-turn.ts';
 import { Refusal } from '../../../src/shared/refusal.ts';
 
 /** Something that sounds: it can be muted, stopped and, where the platform offers it, sent to an output by its id. */
@@ -20,7 +21,7 @@ export interface AudioOutputRouter {
 
 export function createAudioOutputRouter(): AudioOutputRouter {
   let revision = 0;
-  let lastStep: Promise<unknown> = Promise.resolve();
+  const routeInTurn = inTurn();
 
   return {
     async prepare(target, deviceId, stillWanted) {
@@ -29,7 +30,7 @@ export function createAudioOutputRouter(): AudioOutputRouter {
       const isWanted = () => own === revision && stillWanted();
       target.muted = true;
       await findOutput(deviceId);
-      const step = lastStep.then(async () => {
+      return routeInTurn(async () => {
         if (!isWanted()) return false;
         if (target.setSinkId) await target.setSinkId(deviceId);
         else if (deviceId !== '') throw new Refusal('This platform cannot select an audio output.');
@@ -37,8 +38,6 @@ export function createAudioOutputRouter(): AudioOutputRouter {
         target.muted = false;
         return true;
       });
-      lastStep = step.catch(() => {});
-      return step;
     },
     invalidate(target) {
       revision += 1;

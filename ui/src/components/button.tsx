@@ -7,7 +7,7 @@ import { Tooltip } from './tooltip.tsx';
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /** One primary button a region or dialog: the main action. */
-  readonly tone?: 'plain' | 'primary' | 'danger' | 'quiet';
+  readonly tone?: 'plain' | 'primary' | 'danger' | 'quiet' | 'link';
 }
 
 export function Button({ tone = 'plain', className, ...rest }: ButtonProps) {

@@ -1,5 +1,6 @@
 import { HostNotice } from '../../components/notice.tsx';
 import { useHost, useHostState } from '../host/host.ts';
+import { DownloadNotices } from '../sources/download-notices.tsx';
 import styles from './workspace.module.css';
 
 export function Notifications() {
@@ -7,6 +8,7 @@ export function Notifications() {
   const notice = useHostState((state) => state.notice);
   return (
     <section className={styles.notices} aria-label="Notifications">
+      <DownloadNotices />
       {notice && <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />}
     </section>
   );

@@ -16,7 +16,7 @@ export function CatalogPager({ pages: { page, loading, hasFailed, loadMore }, on
       {hasFailed && (
         <span role="alert">
           Could not load the next page.{' '}
-          <Button tone="quiet" className={styles.link} onClick={onRestart}>
+          <Button tone="link" onClick={onRestart}>
             Restart Search
           </Button>
         </span>

@@ -31,6 +31,7 @@ import { smallShow } from './small-show.ts';
 import { answerBumpers } from './stand-in-bumpers.ts';
 import { answerCatalogs } from './stand-in-catalogs.ts';
 import { answerCollections } from './stand-in-collections.ts';
+import { answerDownloads } from './stand-in-downloads.ts';
 import { answerFilenameMetadata } from './stand-in-filenames.ts';
 import { answerLibraryFiles } from './stand-in-files.ts';
 import { answerController, answerInternetRoom, answerRooms } from './stand-in-rooms.ts';
@@ -180,6 +181,7 @@ answer(library.getLibraryFilenames, async () => {
 });
 answerBumpers(bridge);
 answerCatalogs(bridge);
+answerDownloads(bridge);
 answer(audience.applause.trigger, () => ({ ok: true }) as const);
 answer(singerPreview.getSingerPreview, () => null);
 answer(singerScreens.singerScreens.status, () => ({

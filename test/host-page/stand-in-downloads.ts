@@ -1,0 +1,32 @@
+import { type VideoDownloadStatus, youtubeDownloads } from '../../src/bridges/youtube-downloads.ts';
+import type { AnsweredBridge } from './answered-bridge.ts';
+
+/** Nothing is downloaded. For tests: `tellDownloads(…)` says what would be, and `askedOfDownloads` what was asked for. */
+export function answerDownloads({ answer, push }: AnsweredBridge): void {
+  const { youtubeDownloads: members } = youtubeDownloads;
+  let status: VideoDownloadStatus = {
+    job: null,
+    preparing: false,
+    waiting: { count: 0, next: [] },
+    failures: [],
+    cleanupReview: null,
+    bulk: null,
+    bulkAvailable: false,
+  };
+  const asked: string[] = [];
+  Object.assign(globalThis, {
+    askedOfDownloads: asked,
+    tellDownloads(change: Partial<VideoDownloadStatus>) {
+      status = { ...status, ...change };
+      push(members.onStatus, status);
+    },
+  });
+  const note = (action: string) => (id: string) => {
+    asked.push(`${action} ${id}`);
+    return true;
+  };
+  answer(members.status, () => status);
+  answer(members.start, note('start'));
+  answer(members.cancel, note('cancel'));
+  answer(members.cacheUsage, () => ({ bytes: 41_200_000_000, videos: 412, lyricKits: 96, partial: false }));
+}

@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { VideoDownload, VideoDownloadStatus } from '../../../../src/bridges/youtube-downloads.ts';
+import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+beforeEach(() => host.load(START));
+
+const tell = (status: Partial<VideoDownloadStatus>) => host.page.evaluate(`tellDownloads(${JSON.stringify(status)})`);
+const asked = () => host.page.evaluate('askedOfDownloads');
+const titles = () => host.page.$$eval('[aria-label=Notifications] strong', (all) => all.map((one) => one.textContent));
+const press = (name: string) => host.page.locator(`[aria-label=Notifications] ::-p-aria([name="${name}"])`).click();
+const shows = (...expected: readonly string[]) => expect.poll(titles).toEqual(expected);
+
+const job = (change: Partial<VideoDownload>): VideoDownload => {
+  return { id: 'j1', versionId: 'v1', phase: 'downloading', percent: 42, message: 'Downloading…', ...change };
+};
+const failure = (versionId: string) => ({ versionId, title: `Song ${versionId}`, message: 'Try again.' });
+
+test('a download and those that wait for it can be cancelled', async () => {
+  await tell({ job: job({}), waiting: { count: 7, next: [{ versionId: 'v2', title: '夜のドライブ' }] } });
+  await shows('Preparing Video');
+  await press('Cancel download');
+  await press('7 videos waiting');
+  await press('Cancel download for 夜のドライブ');
+  expect(await asked()).toEqual(['cancel j1', 'cancel v2']);
+
+  await tell({ job: job({ phase: 'completed' }), waiting: { count: 0, next: [] } });
+  await shows('Video Downloads');
+  await press('Dismiss Video Downloads');
+  await shows();
+  await tell({ job: job({ id: 'j2' }) });
+  await shows('Preparing Video');
+});
+
+test('a failure is told once, and again when another one comes', async () => {
+  await tell({ job: job({ phase: 'failed' }), failures: [failure('v1')] });
+  await shows('Video Download Failed');
+  await press('Retry download');
+  expect(await asked()).toEqual(['start v1']);
+  await press('Dismiss Video Download Failed');
+  await shows();
+  await tell({ failures: [failure('v1'), failure('v2')] });
+  await shows('Video Download Failed');
+});

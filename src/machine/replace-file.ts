@@ -8,11 +8,19 @@ import { entriesOf } from './entries.ts';
 const OWNER_ONLY = 0o600;
 const TEMPORARY = /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
 
-/** Puts new content in the place of a file, whole or not at all, also when the power fails. Only its owner can read it. */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+/**
+ * Puts new content in the place of a file, whole or not at all, also when the power fails. Only its owner can read it.
+ * `beforeReplacing` runs when the new content is safely on the disk and the old file still stands.
+ */
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  beforeReplacing: () => Promise<void> = async () => {},
+): Promise<void> {
   const temporary = temporaryFor(path);
   try {
     await writeFile(temporary, content, { flag: 'wx', mode: OWNER_ONLY, flush: true });
+    await beforeReplacing();
     await rename(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
@@ -20,10 +28,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   }
 }
 
-/**
- * The same for a small file whose writer can't wait. `beforeReplacing` runs when the new content is safely on the disk
- * and the old file still stands.
- */
+/** The same for a small file whose writer can't wait. */
 export function replaceFileNow(path: string, content: string, beforeReplacing: () => void = () => {}): void {
   const temporary = temporaryFor(path);
   try {

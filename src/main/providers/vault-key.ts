@@ -1,0 +1,36 @@
+import { randomBytes } from 'node:crypto';
+import type { SecretStore } from '../../platform/secret-store.ts';
+import { type InTurn, inTurn } from '../../shared/in-turn.ts';
+
+const NAME = 'Saved sign-ins';
+const BYTES = 32;
+
+/** The one key of all vaults. It lies in the system's own store, and is drawn when the first of them is filled. */
+export class VaultKey {
+  readonly #secrets: SecretStore;
+  readonly #inTurn: InTurn = inTurn();
+
+  constructor(secrets: SecretStore) {
+    this.#secrets = secrets;
+  }
+
+  /** Null: there is none yet, so that nothing can have been encrypted with it. */
+  find(): Promise<Uint8Array | null> {
+    return this.#inTurn(() => this.#read());
+  }
+
+  findOrDraw(): Promise<Uint8Array> {
+    return this.#inTurn(async () => {
+      const known = await this.#read();
+      if (known) return known;
+      const drawn = randomBytes(BYTES);
+      await this.#secrets.write(NAME, drawn);
+      return drawn;
+    });
+  }
+
+  async #read(): Promise<Uint8Array | null> {
+    const key = await this.#secrets.read(NAME);
+    return key?.length === BYTES ? key : null;
+  }
+}

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
 import type { PageBridge } from '../host/page-bridge.ts';
+import { useTold } from '../host/told.ts';
+import { useAction } from '../host/use-action.ts';
 
 export interface DisplayLogo {
   /** As a data URL; null: there is none. */
@@ -7,8 +8,8 @@ export interface DisplayLogo {
   readonly busy: boolean;
   /** What went wrong last; empty: nothing. */
   readonly failure: string;
-  choose(): Promise<void>;
-  remove(): Promise<void>;
+  choose(): Promise<boolean>;
+  remove(): Promise<boolean>;
 }
 
 /** The singer display's logo, which is chosen and removed at once, apart from the preferences. */
@@ -18,50 +19,15 @@ export function useDisplayLogo({
   chooseDisplayLogo,
   clearDisplayLogo,
 }: PageBridge): DisplayLogo {
-  const [image, setImage] = useState<string | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [failure, setFailure] = useState('');
-  /** Rises with each question and each push: a reply counts only while nothing newer is there. */
-  const newest = useRef(0);
-
-  useEffect(() => {
-    const end = onDisplayLogo((logo) => {
-      newest.current += 1;
-      setImage(logo);
-    });
-    newest.current += 1;
-    const own = newest.current;
-    getDisplayLogo().then(
-      (logo) => own === newest.current && setImage(logo),
-      () => own === newest.current && setFailure('Could not load the logo preview.'),
-    );
-    return () => {
-      newest.current += 1;
-      end();
-    };
-  }, [getDisplayLogo, onDisplayLogo]);
-
-  /** The operation answers false when the host changed their mind. */
-  const act = async (operation: () => Promise<boolean>) => {
-    setBusy(true);
-    setFailure('');
-    try {
-      if (!(await operation())) return;
-      newest.current += 1;
-      const own = newest.current;
-      const logo = await getDisplayLogo();
-      if (own === newest.current) setImage(logo);
-    } catch {
-      setFailure('Could not update the logo. Try a PNG or JPEG up to 2 MB.');
-    } finally {
-      setBusy(false);
-    }
-  };
+  const { value: image, failure } = useTold(getDisplayLogo, onDisplayLogo);
+  const { busy, message, run } = useAction();
+  const act = (operation: () => Promise<unknown>) =>
+    run(operation, '', 'Could not update the logo. Try a PNG or JPEG up to 2 MB.');
   return {
     image,
     busy,
-    failure,
+    failure: message || (failure ? 'Could not load the logo preview.' : ''),
     choose: () => act(chooseDisplayLogo),
-    remove: () => act(() => clearDisplayLogo().then(() => true)),
+    remove: () => act(clearDisplayLogo),
   };
 }

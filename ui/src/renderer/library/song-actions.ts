@@ -1,4 +1,5 @@
-import type { ProviderCatalogSongRef } from '../../../../src/domain/library/online-songs.ts';
+import type { AddYouTubeInput } from '../../../../src/bridges/youtube-downloads.ts';
+import type { CatalogRequestTrack, ProviderCatalogSongRef } from '../../../../src/domain/library/online-songs.ts';
 import { type SearchResultRow, selectionOf } from '../../../../src/domain/library/result-row.ts';
 import type { Host } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
@@ -18,6 +19,23 @@ export async function playSongNow({ bridge, state, runAction }: Host, row: Searc
     if (reply.versionId) state.change({ selectedResultId: reply.versionId });
     return reply;
   }, null);
+}
+
+/** Before anybody wishes for it, or anew after a failure. A song of the catalog comes into the library with it. */
+export async function downloadVideo({ bridge, state, runAction }: Host, row: SearchResultRow): Promise<void> {
+  const { id: versionId, catalogTrack } = row;
+  await runAction(async () => {
+    const saved = catalogTrack ? await bridge.addYouTube(videoOf(catalogTrack)) : ({ ok: true, versionId } as const);
+    if (!saved.ok) return saved;
+    state.change({ selectedResultId: saved.versionId });
+    const isWanted = await bridge.youtubeDownloads.start(saved.versionId);
+    return { ok: true, notice: isWanted ? '' : 'The saved video is in order.' };
+  }, null);
+}
+
+/** As the library takes it in. */
+export function videoOf({ youtubeId: url, title, artist, brandSlug }: CatalogRequestTrack): AddYouTubeInput {
+  return { url, title, artist, discoveryOrigin: 'karaokenerds', ...(brandSlug !== undefined && { brandSlug }) };
 }
 
 /** In the browser of the computer. */

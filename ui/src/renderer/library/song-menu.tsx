@@ -7,7 +7,7 @@ import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { browseBrandOf, browseFacet } from './browse-library.ts';
 import { relinkLibraryMedia, removeLibraryMedia, revealSongFile } from './library-files.ts';
-import { openProviderPage, playSongNow, queueSong } from './song-actions.ts';
+import { downloadVideo, openProviderPage, playSongNow, queueSong } from './song-actions.ts';
 
 export interface SongMenuProps {
   readonly row: SearchResultRow;
@@ -31,6 +31,7 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
   const [facet] = useState(() => browseFacetFor(row, details));
   const { id, artist, source, persisted, resultProvider, catalogOnly } = row;
   const isFile = persisted && !source;
+  const isVideo = source?.provider === 'youtube';
   const isPlayable = persisted || selectionOf(row) !== null;
 
   const choose = (act: () => unknown) => () => {
@@ -68,6 +69,14 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
       {catalogOnly?.webUrl && (
         <MenuItem onClick={choose(() => openProviderPage(host, catalogOnly))}>Open Provider Page</MenuItem>
       )}
+      {isVideo && (
+        <MenuItem
+          disabled={busy || row.youtubeSearchReceipt !== undefined}
+          onClick={choose(() => downloadVideo(host, row))}
+        >
+          Download Video / Retry
+        </MenuItem>
+      )}
       <MenuItem disabled={operating || !isFile} onClick={choose(() => relinkLibraryMedia(host, id))}>
         Relink File…
       </MenuItem>
@@ -76,7 +85,7 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
           Remove from Library…
         </MenuItem>
       )}
-      <MenuItem disabled={!isFile} onClick={choose(() => revealSongFile(host, id))}>
+      <MenuItem disabled={!isFile && !(isVideo && persisted)} onClick={choose(() => revealSongFile(host, id))}>
         Show in Files…
       </MenuItem>
     </Menu>

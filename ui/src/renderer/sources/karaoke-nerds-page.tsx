@@ -8,6 +8,7 @@ import { type Action, useAction } from '../host/use-action.ts';
 import { CatalogPager } from '../library/online/catalog-pager.tsx';
 import { catalogScope } from '../library/online/search-scopes.ts';
 import { useCatalogSearch } from '../library/online/use-catalog-search.ts';
+import { videoOf } from '../library/song-actions.ts';
 import { addVideo } from './add-video.ts';
 import { CatalogQuestion } from './catalog-question.tsx';
 import styles from './sources-view.module.css';
@@ -73,15 +74,7 @@ export function KaraokeNerdsPage() {
 
 function Track({ track, action }: { readonly track: CatalogTrack; readonly action: Action }) {
   const host = useHost();
-  const { title, artist, brandName, brand, brandSlug, youtubeId } = track;
-  const add = (url: string) =>
-    addVideo(host, {
-      url,
-      title,
-      artist,
-      discoveryOrigin: 'karaokenerds',
-      ...(brandSlug !== undefined && { brandSlug }),
-    });
+  const { title, artist, brandName, brand, youtubeId } = track;
   const preview = async (id: string) => {
     const answer = await host.bridge.openCommunityVideo(id);
     if (!answer.ok) throw new Error(answer.error);
@@ -100,7 +93,7 @@ function Track({ track, action }: { readonly track: CatalogTrack; readonly actio
           <EntryButton
             aria-label={`Add ${title} to Library`}
             disabled={action.busy}
-            onClick={() => void action.run(() => add(youtubeId), '')}
+            onClick={() => void action.run(() => addVideo(host, videoOf({ ...track, youtubeId })), '')}
           >
             Add to Library
           </EntryButton>

@@ -228,7 +228,7 @@ async function buildShell(
   serveShowReports(channels, running, services);
   serveDesktopUpdates(channels, services);
   services.localControl.open(entrance.dispatch);
-  serveLocalControl(channels, services);
+  serveLocalControl(channels, running, services);
   serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
   serveShell(channels, running, {

@@ -161,6 +161,7 @@ answer(localShowPresence.localShowPresence.set, (enabled) => {
 answer(localShowPresence.showAnalyticsDocumentation, () => {});
 
 answer(localControl.getLocalControlStatus, () => ({ enabled: false, status: 'disabled' as const }));
+answer(localControl.showControlCli, () => {});
 answer(desktopUpdates.desktopUpdateStatus, () => ({
   phase: 'unavailable' as const,
   message: 'Update checks are available in packaged Melvane builds.',

@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react';
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { createLiveRecord, type LiveRecord, useLiveRecord } from '../../components/live-record.ts';
@@ -8,13 +9,12 @@ import { type DialogName, type DialogSubjects, withoutDialogs } from './dialogs.
 import { type HostState, INITIAL_HOST_STATE } from './host-state.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createNotices, type Notices } from './notices.ts';
-import type { PageBridge } from './page-bridge.ts';
 import { createPageSettings, type PageSettings } from './page-settings.ts';
 import { createPanelSizing, type PanelSizing } from './panel-sizing.ts';
 
 /** What every panel of the host window works with. */
 export interface Host extends ActionRunner, Navigation, PanelSizing {
-  readonly bridge: PageBridge;
+  readonly bridge: HostBridge;
   readonly state: LiveRecord<HostState>;
   readonly notices: Notices;
   readonly settings: PageSettings;
@@ -30,7 +30,7 @@ export interface Host extends ActionRunner, Navigation, PanelSizing {
   confirm(text: string, action: string): Promise<boolean>;
 }
 
-export function createHost(bridge: PageBridge): Host {
+export function createHost(bridge: HostBridge): Host {
   const state = createLiveRecord(INITIAL_HOST_STATE);
   const notices = createNotices(state);
   const runner = createActionRunner(state, notices);

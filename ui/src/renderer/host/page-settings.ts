@@ -1,7 +1,7 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { Settings, SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import type { LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from './host-state.ts';
-import type { PageBridge } from './page-bridge.ts';
 
 export interface PageSettings {
   /** They came from the main process and count from now on. */
@@ -10,7 +10,7 @@ export interface PageSettings {
   write(patch: SettingsPatch): Promise<void>;
 }
 
-export function createPageSettings(bridge: PageBridge, state: LiveRecord<HostState>): PageSettings {
+export function createPageSettings(bridge: HostBridge, state: LiveRecord<HostState>): PageSettings {
   const take = (settings: Settings) => state.change({ settings: sharingUnchanged(state.current.settings, settings) });
   return {
     take,

@@ -1,7 +1,7 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
 import type { Notices } from '../host/notices.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { INITIAL_LIBRARY_STATE, isImporting } from './library-state.ts';
 import { prepareSearch } from './prepare-search.ts';
@@ -10,7 +10,7 @@ const MISSING_FILES_MS = 15_000;
 const NAMES_OF_IMPORT_MS = 10_000;
 
 /** Keeps what the window knows of the library beside its songs, and the search ready. */
-export function followLibrary(bridge: PageBridge, state: LiveRecord<HostState>, notices: Notices): void {
+export function followLibrary(bridge: HostBridge, state: LiveRecord<HostState>, notices: Notices): void {
   bridge.imports.subscribe((importProgress) => state.change({ importProgress }));
   bridge.imports.status().then(
     (importProgress) => state.current.importProgress ?? state.change({ importProgress }),

@@ -1,13 +1,13 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { follow, type LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 import { watchTimeline } from './watch-timeline.ts';
 
 const STEP_SECONDS = 15;
 
 /** Keeps a timeline that moves in steps, so that what is estimated from it isn't worked out several times a second. */
-export function followTimeline(bridge: PageBridge, state: LiveRecord<HostState>): void {
+export function followTimeline(bridge: HostBridge, state: LiveRecord<HostState>): void {
   follow(
     state,
     ({ show }) => [show?.playback?.generationId ?? null],

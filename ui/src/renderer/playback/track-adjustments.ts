@@ -1,3 +1,4 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import {
   type AdjustmentState,
   EMPTY_TRACK_ADJUSTMENTS,
@@ -6,9 +7,8 @@ import {
 import { TRACK_ADJUSTMENT_LIMITS } from '../../../../src/shared/track-adjustments.ts';
 import { derived, type LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 
-export function followTrackAdjustments(bridge: PageBridge, state: LiveRecord<HostState>): void {
+export function followTrackAdjustments(bridge: HostBridge, state: LiveRecord<HostState>): void {
   // The first answer may come too late to count.
   let answerCounts = true;
   bridge.onTrackAdjustments((trackAdjustments) => {

@@ -1,6 +1,6 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
 import { createLiveRecord, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 import { watchTimeline } from './watch-timeline.ts';
 
 /** Where the song is, and where the host wants it. */
@@ -28,7 +28,7 @@ export const canMove = ({ timeline, seekingTo }: TrackPosition): boolean =>
   timeline?.seekable === true && !timeline.seeking && seekingTo === null;
 
 /** One performance; null: nothing plays. Whatever comes too late for it changes nothing that is still shown. */
-export function createFollowedTrack(bridge: PageBridge, generation: string | null): FollowedTrack {
+export function createFollowedTrack(bridge: HostBridge, generation: string | null): FollowedTrack {
   const position = createLiveRecord<TrackPosition>({ timeline: null, held: null, seekingTo: null, error: '' });
   const take = (timeline: TimelineSnapshot) =>
     position.change({ timeline: timeline.generation === generation ? timeline : null });

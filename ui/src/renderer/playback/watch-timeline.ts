@@ -1,9 +1,9 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { TimelineSnapshot } from '../../../../src/bridges/playback.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 
 /** Gives where the song is, now and whenever it changes, until the returned function is called. */
 export function watchTimeline(
-  bridge: PageBridge,
+  bridge: HostBridge,
   take: (timeline: TimelineSnapshot) => void,
   unavailable: () => void,
 ): () => void {

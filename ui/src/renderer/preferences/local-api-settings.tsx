@@ -22,18 +22,17 @@ export function LocalApiSettings() {
   }, [bridge]);
   useEffect(check, [check]);
 
-  const { installControlCli, showControlCli } = bridge;
   const showTool = () =>
-    showControlCli?.().catch(() =>
-      setProblem('The CLI files are not built yet. Build or install the latest app first.'),
-    );
+    bridge
+      .showControlCli()
+      .catch(() => setProblem('The CLI files are not built yet. Build or install the latest app first.'));
   const install = async () => {
     if (installing) return;
     setInstalling(true);
     setProblem('');
     setInstalled('');
     try {
-      setInstalled((await installControlCli?.())?.message ?? '');
+      setInstalled((await bridge.installControlCli()).message);
     } catch (error) {
       setProblem((error instanceof Error && error.message) || 'Could not install the CLI.');
     }
@@ -75,23 +74,19 @@ export function LocalApiSettings() {
         disabled={!localControlEnabled}
         onChange={(event) => change({ localPlaybackControlEnabled: event.target.checked })}
       />
-      {installControlCli && (
-        <ButtonRow>
-          <code>melvane-cli --help</code>
-          <HelpButton
-            label="CLI command help"
-            text="Run this in a new terminal on this computer. With Melvane running and the Local API enabled, run melvane-cli status to check the connection."
-          />
-        </ButtonRow>
-      )}
+      <ButtonRow>
+        <code>melvane-cli --help</code>
+        <HelpButton
+          label="CLI command help"
+          text="Run this in a new terminal on this computer. With Melvane running and the Local API enabled, run melvane-cli status to check the connection."
+        />
+      </ButtonRow>
       <ButtonRow>
         <SteadyButton onClick={check}>Check Local API</SteadyButton>
-        {showControlCli && <SteadyButton onClick={() => void showTool()}>Show CLI Tool</SteadyButton>}
-        {installControlCli && (
-          <SteadyButton disabled={installing} onClick={() => void install()}>
-            {installing ? 'Installing…' : 'Install CLI to PATH'}
-          </SteadyButton>
-        )}
+        <SteadyButton onClick={() => void showTool()}>Show CLI Tool</SteadyButton>
+        <SteadyButton disabled={installing} onClick={() => void install()}>
+          {installing ? 'Installing…' : 'Install CLI to PATH'}
+        </SteadyButton>
         <SteadyButton onClick={() => void openGuide()}>Local API and CLI documentation</SteadyButton>
       </ButtonRow>
       {report && <Note role="status">{sentenceOn(report, localControlEnabled)}</Note>}

@@ -1,4 +1,4 @@
-import type { PageBridge } from '../host/page-bridge.ts';
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import { useTold } from '../host/told.ts';
 import { useAction } from '../host/use-action.ts';
 
@@ -18,7 +18,7 @@ export function useDisplayLogo({
   onDisplayLogo,
   chooseDisplayLogo,
   clearDisplayLogo,
-}: PageBridge): DisplayLogo {
+}: HostBridge): DisplayLogo {
   const { value: image, failure } = useTold(getDisplayLogo, onDisplayLogo);
   const { busy, message, run } = useAction();
   const act = (operation: () => Promise<unknown>) =>

@@ -1,7 +1,7 @@
+import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
 import type { MissingSongStatus } from '../../../../src/domain/songs/missing-song.ts';
 import type { MissingSongReview } from '../../../../src/domain/songs/missing-song-review.ts';
 import { createLiveRecord, type LiveRecord } from '../../components/live-record.ts';
-import type { PageBridge } from '../host/page-bridge.ts';
 
 export interface MissingSongReviewState {
   /** Null until they have come. */
@@ -20,7 +20,7 @@ export interface MissingSongReviewing {
   setStatus(item: MissingSongReview, next: MissingSongStatus): Promise<void>;
 }
 
-export function reviewMissingSongs(bridge: PageBridge): MissingSongReviewing {
+export function reviewMissingSongs(bridge: HostBridge): MissingSongReviewing {
   const { getMissingSongReviews, setMissingSongStatus, onMissingSongReviews } = bridge;
   const state = createLiveRecord<MissingSongReviewState>({ items: null, error: '', updatingId: null });
   let pushes = 0;

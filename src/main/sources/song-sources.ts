@@ -1,7 +1,7 @@
 import type { LocalRecordingLookup } from '../../domain/show/commands.ts';
 import type { CommunityCatalog } from './community/community-catalog.ts';
 
-/** Searches and catalogs on the internet. */
+/** What other services ask the Karaoke Nerds catalog for. */
 export interface SongSources {
   readonly localRecordingFor: LocalRecordingLookup;
   /** Resolves when `localRecordingFor` knows whether the host has this video as a file of his own, or after a moment. */

@@ -206,7 +206,7 @@ async function buildShell(
   serveBumpers(channels, running, services);
   serveAudience(channels, running, services);
   services.songOnDisplay.open();
-  services.queueDisplay.serve();
+  services.queueDisplay.serve(channels);
   servePlayback(channels, services);
   servePreparation(channels, running, services);
   serveFoundSongs(channels, services);

@@ -5,7 +5,7 @@ import type { AppWindow, Monitor } from '../../platform/platform.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import { tellWindow } from '../window-channels.ts';
+import { tellWindow, type WindowChannels } from '../window-channels.ts';
 import { monitorHolding, selectSingerDisplay } from './display-monitor.ts';
 import { readDisplayPlacement, writeDisplayPlacement } from './display-placement.ts';
 import { displayLook } from './display-publication.ts';
@@ -25,7 +25,7 @@ export interface QueueDisplay {
   readonly visible: boolean;
   readonly canMove: boolean;
   /** From here on the page gets what it shows. */
-  serve(): void;
+  serve(channels: WindowChannels): void;
   open(): Promise<void>;
   /** Lets the host choose another monitor. */
   move(): Promise<void>;
@@ -228,7 +228,9 @@ export function createQueueDisplay(
     get canMove() {
       return current?.window.visible === true && destinations().some(({ id }) => id !== current?.monitor);
     },
-    serve() {
+    serve(channels) {
+      // It asks nothing. Who adds a question reads here that the answer is missing.
+      channels.answer('queue display', queueDisplayBridge, {});
       running.desktop.messages.receive(queueDisplayBridge.ready.channel, ({ window }) => {
         if (current?.window !== window) return;
         current.ready = true;

@@ -52,6 +52,9 @@ export function hearSingerDisplay(
       .catch(reportFault);
   };
 
+  // It asks nothing. Who adds a question reads here that the answer is missing.
+  channels.answer('singer display', displayBridge, {});
+
   channels.hearSingerDisplay(displayBridge.ready, () => {
     if (running.shuttingDown) return;
     pageReportsReady();

@@ -3,8 +3,8 @@
  * pushes are derived from it, so that a wrong name, argument or reply doesn't compile.
  *
  * To add a message: a line in the table of its capability, such as `playback.ts`; a new table also goes into
- * `host-bridge.ts`. Then, in the folder of that capability in `src/main`, in its `…-channels.ts`, which `start-show.ts`
- * calls:
+ * `host-bridge.ts`. The displays have tables of their own, such as `queue-display-bridge.ts`. Then, in the folder of that
+ * capability in `src/main`, in its `…-channels.ts`, which `start-show.ts` calls:
  * - `request`, which a page calls as `bridge.NAME(…)`: `NAME` in what answers the table. It gets what came unparsed,
  *   checks it, and leaves the work to a service.
  * - `listener`, which a page hears with `bridge.NAME(callback)`: `running.tellHost(TABLE.NAME, …)`. Take `recordListener`

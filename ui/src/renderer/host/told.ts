@@ -1,5 +1,11 @@
 import { useEffect, useState } from 'react';
 
+/*
+ * To add a panel: a component in the folder of its capability, which stands in a view (`shell/views.tsx`) or in the
+ * preferences (`preferences/preference-sections.ts`). It follows a service with `useTold`, and does with `useAction` what
+ * the host asks of it.
+ */
+
 /** Something that the main process tells of: asked for once, then pushed whenever it changes. */
 export interface ToldSource<Value> {
   readonly ask: () => Promise<Value>;

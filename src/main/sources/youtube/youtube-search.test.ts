@@ -68,6 +68,15 @@ test('a song can be asked for as long as its search counts', async () => {
   expect(await questions.ask(search, 'x')).toMatchObject({ status: 'invalid-input', searchId: null });
   expect(await ask(first.searchId)).toEqual(gone);
   expect(await ask(null)).toEqual(gone);
+
+  const second = await questions.ask(search, 'umbrellas');
+  const policy = { ageRestricted: true, includeVersionIds: null, excludeVersionIds: [] };
+  trial.running.perform({ type: 'setPolicy', policy }, 'host');
+  expect(await ask(second.searchId)).toEqual(gone);
+  expect(await questions.ask(search, 'umbrellas')).toMatchObject({
+    status: 'unavailable',
+    message: expect.stringContaining('hidden by the show policy'),
+  });
 });
 
 test.each<[status: string, work: string, change: Partial<Settings>]>([

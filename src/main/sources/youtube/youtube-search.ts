@@ -1,13 +1,15 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { type FoundVideos, karaokeQuery, MOST_VIDEOS, readVideoSearch } from '../../../catalog/youtube/video-search.ts';
 import { catalogRecording } from '../../../domain/library/catalog-recording.ts';
 import type { CatalogRequestTrack, YouTubeSearchResult, YouTubeSong } from '../../../domain/library/online-songs.ts';
 import { validProviderQuery } from '../../../domain/settings/provider-query.ts';
+import type { Settings } from '../../../domain/settings/settings.ts';
 import type { ShowPolicy } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { ProgramError, readProgramOutput } from '../../../machine/run-program.ts';
 import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { remembered } from '../../../shared/remembered.ts';
 import { findYtDlp } from '../../programs/yt-dlp-launch.ts';
 import { managedYtDlpOptions, ytDlpEnvironment } from '../../programs/yt-dlp-program.ts';
 import type { Running } from '../../running.ts';
@@ -57,17 +59,7 @@ export class YouTubeSearch {
   /** Another text whenever something else may be found. */
   get basis(): string {
     const { settings, state } = this.#running;
-    return JSON.stringify([
-      settings.youtubeSearchEnabled && settings.sourceVisibility.youtube,
-      settings.youtubeSearchMode,
-      settings.youtubeApprovedChannels,
-      settings.youtubeBlockedChannels,
-      settings.songBlacklist,
-      settings.artistBlacklist,
-      settings.ytDlpExecutable,
-      settings.ytDlpChannel,
-      state.policy,
-    ]);
+    return `${basisOf(settings)}${isClosed(state.policy) ? ', closed' : ''}`;
   }
 
   /** For the host. Ends his search before it, whose songs can no longer be asked for. */
@@ -156,6 +148,24 @@ export class YouTubeSearch {
     );
   }
 }
+
+/** Guests ask for it again and again, and the lists may be long. */
+const basisOf = remembered((settings: Settings): string =>
+  createHash('sha256')
+    .update(
+      JSON.stringify([
+        settings.youtubeSearchEnabled && settings.sourceVisibility.youtube,
+        settings.youtubeSearchMode,
+        settings.youtubeApprovedChannels,
+        settings.youtubeBlockedChannels,
+        settings.songBlacklist,
+        settings.artistBlacklist,
+        settings.ytDlpExecutable,
+        settings.ytDlpChannel,
+      ]),
+    )
+    .digest('hex'),
+);
 
 /** Nothing of the host's own, and nothing that stays: one answer, and no second try. */
 const OPTIONS = [

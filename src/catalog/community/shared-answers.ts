@@ -39,6 +39,8 @@ export interface SharedSong {
 }
 
 export const SONGS_IN_A_PAGE = 50;
+/** For whoever looks through whole brands. */
+export const SONGS_IN_A_LARGE_PAGE = 100;
 
 export function isCatalogText(value: unknown, longest: number): value is string {
   const isFit = typeof value === 'string' && value !== '' && value.length <= longest;
@@ -76,14 +78,14 @@ const SONG: FieldsOf<Omit<SharedSong, 'catalogNumber'>> = {
   publicationDate: { optional: day },
 };
 
-const PAGE: FieldsOf<Pick<SharedPage, 'items' | 'nextCursor'>> = {
+const pageOf = (most: number): FieldsOf<Pick<SharedPage, 'items' | 'nextCursor'>> => ({
   items(value) {
-    if (!Array.isArray(value) || value.length > SONGS_IN_A_PAGE) return undefined;
+    if (!Array.isArray(value) || value.length > most) return undefined;
     const songs = value.map(readSong).filter((song) => song !== null);
     return songs.length === value.length ? songs : undefined;
   },
   nextCursor: orNull(fieldThat((value): value is string => typeof value === 'string' && /^[\w-]{1,512}$/.test(value))),
-};
+});
 
 function readSong(value: unknown): SharedSong | null {
   const song = readFields(value, SONG);
@@ -93,9 +95,9 @@ function readSong(value: unknown): SharedSong | null {
   return catalogNumber === null ? song : { ...song, catalogNumber };
 }
 
-/** Null: one thing in it isn't as it should be. */
-export function parseSharedPage(value: unknown): SharedPage | null {
-  const page = readFields(value, PAGE);
+/** `most`: songs that were asked for. Null: one thing in it isn't as it should be. */
+export function parseSharedPage(value: unknown, most: number): SharedPage | null {
+  const page = readFields(value, pageOf(most));
   const { metadata = { revision: null, lastSuccess: null, lastAttempt: null } } = isRecord(value) ? value : {};
   const age = readFields(metadata, AGE);
   return page && age && { ...page, ...age };

@@ -6,7 +6,13 @@ import { Refusal } from '../../shared/refusal.ts';
 import { type CatalogProfile, readCatalogProfile } from './catalog-profile.ts';
 import { failedPage } from './failed-page.ts';
 import type { SharedPage, SharedSong, SharedSummary } from './shared-answers.ts';
-import { type ReadyAnswer, type SharedAnswer, SharedClient } from './shared-client.ts';
+import {
+  type ReadyAnswer,
+  type SharedAnswer,
+  SharedClient,
+  type SharedQuery,
+  type SharedTrouble,
+} from './shared-client.ts';
 
 /** The public catalog, or the file of a private profile. */
 export type SharedAccess = CatalogProfile | string;
@@ -17,6 +23,13 @@ interface Connection {
   /** Begins the cursors of its pages: another profile's lead nowhere. */
   readonly mark: string;
 }
+
+/** Gives the next page of an artist or a brand, always from the same catalog. */
+export type BrowseCatalog = (
+  filter: CatalogBrowseFilter,
+  cursor: string | null,
+  signal: AbortSignal,
+) => Promise<SharedPage | SharedTrouble>;
 
 /**
  * The Karaoke Nerds catalog on the internet. The profile is read anew for each question, so that the host may replace it
@@ -50,17 +63,18 @@ export class SharedCatalog {
     if (typeof connection === 'string') return failedPage(connection);
     const beginning = `${connection.mark}_`;
     if (cursor !== null && !cursor.startsWith(beginning)) return failedPage('invalid-request');
-    const answer = await connection.client.search(
-      {
-        query: browse ? '' : query.trim(),
-        artist: browse && 'artist' in browse ? browse.artist : '',
-        brandSlug: browse && 'brand' in browse ? browse.brand : '',
-        cursor: cursor?.slice(beginning.length) ?? null,
-      },
-      keeps,
-    );
+    const inCatalog = cursor?.slice(beginning.length) ?? null;
+    const answer = await connection.client.search(queryOf(browse ?? query.trim(), inCatalog), keeps);
     if (this.#connection !== connection) return failedPage('unavailable');
     return answer.status === 'ready' ? pageOf(answer, beginning) : failedPage(answer.status);
+  }
+
+  /** For whole brands and artists. Null: the profile can't be read. */
+  async openBrowsing(access: SharedAccess): Promise<BrowseCatalog | null> {
+    const profile = await profileOf(access);
+    if (!profile) return null;
+    const client = this.#clientOf(profile, '');
+    return (filter, cursor, signal) => client.browse(queryOf(filter, cursor), signal);
   }
 
   /** `isInUse`: false for a profile that the host only tries. */
@@ -101,6 +115,12 @@ export class SharedCatalog {
     const file = `${this.#file}${profile.token === null ? '.public' : ''}${use}`;
     return new SharedClient(profile, file, this.#closing.signal);
   }
+}
+
+function queryOf(wanted: string | CatalogBrowseFilter, cursor: string | null): SharedQuery {
+  const nothing = { query: '', artist: '', brandSlug: '', cursor };
+  if (typeof wanted === 'string') return { ...nothing, query: wanted };
+  return 'artist' in wanted ? { ...nothing, artist: wanted.artist } : { ...nothing, brandSlug: wanted.brand };
 }
 
 async function profileOf(access: SharedAccess): Promise<CatalogProfile | null> {

@@ -10,6 +10,7 @@ import {
   parseSharedSummary,
   type SharedPage,
   type SharedSummary,
+  SONGS_IN_A_LARGE_PAGE,
   SONGS_IN_A_PAGE,
 } from './shared-answers.ts';
 
@@ -71,11 +72,13 @@ export class SharedClient {
   }
 
   /** `keeps`: the answer is saved for nights without a line. */
-  search({ query, artist, brandSlug, cursor }: SharedQuery, keeps: boolean): Promise<SharedAnswer<SharedPage>> {
-    const values = new URLSearchParams({ q: query, limit: String(SONGS_IN_A_PAGE) });
-    for (const [name, value] of Object.entries({ artist, brand: brandSlug, cursor }))
-      if (value) values.set(name, value);
-    return this.#ask({ kind: 'search', path: `/tracks?${values}`, parse: parseSharedPage }, keeps);
+  search(query: SharedQuery, keeps: boolean): Promise<SharedAnswer<SharedPage>> {
+    return this.#ask(searchFor(query, SONGS_IN_A_PAGE), keeps);
+  }
+
+  /** A large page, only as the service has it now. */
+  browse(query: SharedQuery, signal: AbortSignal): Promise<SharedPage | SharedTrouble> {
+    return this.#fetch(searchFor(query, SONGS_IN_A_LARGE_PAGE), signal);
   }
 
   status(): Promise<SharedAnswer<SharedSummary>> {
@@ -100,7 +103,7 @@ export class SharedClient {
 
   async #askAnew<Value extends Reply>(question: Question<Value>, keeps: boolean): Promise<SharedAnswer<Value>> {
     const denials = this.#denials;
-    const reply = await this.#fetch(question);
+    const reply = await this.#fetch(question, this.#closing);
     // Whoever was refused meanwhile is shown nothing, whichever answer was quicker.
     const denied = this.#deniedSince(denials);
     if (denied) return denied;
@@ -129,7 +132,10 @@ export class SharedClient {
     );
   }
 
-  async #fetch<Value extends Reply>({ path, parse }: Question<Value>): Promise<Value | SharedTrouble> {
+  async #fetch<Value extends Reply>(
+    { path, parse }: Question<Value>,
+    signal: AbortSignal,
+  ): Promise<Value | SharedTrouble> {
     const { origin, token } = this.#profile;
     const routes = token === null ? '/v1/catalog/public' : '/v1/catalog';
     try {
@@ -140,7 +146,7 @@ export class SharedClient {
         body: null,
         longestMs: LONGEST_MS,
         longestSilenceMs: SILENCE_MS,
-        signal: this.#closing,
+        signal,
         redirects: null,
       });
       if (reply.status !== 200) return troubleOfReply(reply.status);
@@ -153,6 +159,12 @@ export class SharedClient {
   #deniedSince(denials: number): { readonly status: Denial } | null {
     return this.#denials !== denials && this.#denied ? { status: this.#denied } : null;
   }
+}
+
+function searchFor({ query, artist, brandSlug, cursor }: SharedQuery, songs: number): Question<SharedPage> {
+  const values = new URLSearchParams({ q: query, limit: String(songs) });
+  for (const [name, value] of Object.entries({ artist, brand: brandSlug, cursor })) if (value) values.set(name, value);
+  return { kind: 'search', path: `/tracks?${values}`, parse: (reply) => parseSharedPage(reply, songs) };
 }
 
 export function troubleOfReply(status: number): SharedTrouble {

@@ -3,11 +3,12 @@ import { join } from 'node:path';
 import type { CatalogStatus } from '../../../bridges/community-catalog.ts';
 import { failedPage } from '../../../catalog/community/failed-page.ts';
 import { LocalCatalog } from '../../../catalog/community/local-catalog.ts';
-import { type SharedAccess, SharedCatalog } from '../../../catalog/community/shared-catalog.ts';
+import { type BrowseCatalog, type SharedAccess, SharedCatalog } from '../../../catalog/community/shared-catalog.ts';
 import type { CatalogBrowseFilter } from '../../../domain/library/catalog-browse.ts';
 import type { CatalogPage } from '../../../domain/library/online-songs.ts';
 import { blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import type { LocalRecordingLookup } from '../../../domain/show/commands.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
@@ -80,6 +81,17 @@ export class CommunityCatalog {
     if (answer.status !== 'ready') return { ...answer, ...connectionMode };
     const { value, ...rest } = answer;
     return { ...value, ...rest, ...connectionMode };
+  }
+
+  /** For whole brands and artists: only the shared catalog, as it is now. Refuses with its sentence. */
+  async openBrowsing(): Promise<BrowseCatalog> {
+    const access = this.#profileFile() ?? this.#publicAccess();
+    if (!this.#running.settings.sharedCatalogEnabled || !access) {
+      throw new Refusal('Enable the shared Karaoke Nerds catalog and retry.');
+    }
+    const browse = await this.#shared.openBrowsing(access);
+    if (!browse) throw new Refusal('The shared Karaoke Nerds catalog configuration could not be opened.');
+    return browse;
   }
 
   readonly localRecordingFor: LocalRecordingLookup = (version, state) =>

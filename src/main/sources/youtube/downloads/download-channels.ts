@@ -20,8 +20,8 @@ export function serveVideoDownloads(
       cancel: (id) => typeof id === 'string' && videoDownloads.cancel(id),
       viewCleanupDirectory: videoDownloads.viewLeftFolder,
       cacheUsage: videoDownloads.usage,
-      startBulk: () => false,
-      stopBulk: () => false,
+      startBulk: () => !running.shuttingDown && videoDownloads.batches.start(),
+      stopBulk: () => videoDownloads.batches.stop(),
     },
     addYouTube: (input) => addVideo(running, input),
     async chooseVideoCacheDirectory() {

@@ -2,12 +2,17 @@ import { type CacheUsage, type VideoDownloadStatus, youtubeDownloads } from '../
 import { byId } from '../../../../domain/show/keyed-lists.ts';
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
 import type { SongSupplier } from '../../../preparation/song-supplier.ts';
+import { findYtDlp } from '../../../programs/yt-dlp-launch.ts';
 import type { Running } from '../../../running.ts';
 import type { Uses } from '../../../services.ts';
+import { planBatch } from './batch-plan.ts';
+import { createBatchSong } from './batch-song.ts';
 import { openCacheFolder } from './cache-folder.ts';
-import { createCacheReview } from './cache-review.ts';
+import { createCacheReview, downloadsAhead } from './cache-review.ts';
 import { cacheUsage } from './cache-usage.ts';
 import { LeftFolders } from './left-folders.ts';
+import { uploadDay } from './upload-day.ts';
+import { VideoBatches } from './video-batches.ts';
 import { VideoSupplier } from './video-supplier.ts';
 
 /** Videos on their way to this computer, and the folder that they are kept in. */
@@ -23,6 +28,8 @@ export interface VideoDownloads {
   viewLeftFolder(reviewId: unknown): Promise<void>;
   openFolder(): Promise<void>;
   usage(): Promise<CacheUsage>;
+  /** What is downloaded ahead. */
+  readonly batches: Pick<VideoBatches, 'start' | 'stop'>;
   /** Follows the preferences. */
   syncBulk(): void;
   /** Asks the host what becomes of the videos that were downloaded ahead. */
@@ -35,7 +42,7 @@ const MOST_TOLD = 5;
 
 export function createVideoDownloads(
   running: Running,
-  services: Uses<'mediaChecks' | 'mediaFolders' | 'mediaTools' | 'preparation' | 'underWay'>,
+  services: Uses<'communityCatalog' | 'mediaChecks' | 'mediaFolders' | 'mediaTools' | 'preparation' | 'underWay'>,
   check: CheckSongFile,
 ): VideoDownloads {
   const titled = (versionId: string) => ({
@@ -50,16 +57,30 @@ export function createVideoDownloads(
       waiting: { count: queue.waiting.length, next: queue.waiting.slice(0, MOST_TOLD).map(titled) },
       failures: queue.failures.slice(-MOST_TOLD).map((failure) => ({ ...titled(failure.versionId), ...failure })),
       cleanupReview: left.notice,
-      bulk: null,
-      bulkAvailable: false,
+      bulk: batches.status,
+      bulkAvailable: batches.isAvailable,
     };
   };
   const publish = () => running.tellHost(youtubeDownloads.youtubeDownloads.onStatus, status());
   const left = new LeftFolders(running.profileFolder, publish);
   const supplier = new VideoSupplier(running, services, check, left, publish);
 
+  const batches = new VideoBatches({
+    plan: async (selection, signal) =>
+      planBatch(selection, {
+        browse: await services.communityCatalog.openBrowsing(),
+        uploadDay: async (videoId) => uploadDay(await findYtDlp(running, services), videoId, signal),
+        signal,
+        pauseMs: 1100,
+      }),
+    bring: createBatchSong(running, services, supplier),
+    changed: publish,
+    reportFault: running.reportFault,
+  });
+
   return {
     supplier,
+    batches,
     get status() {
       return status();
     },
@@ -76,8 +97,24 @@ export function createVideoDownloads(
         partyTyme: mediaFolders.kept('partytyme'),
       });
     },
-    syncBulk() {},
+    syncBulk() {
+      const { settings, shuttingDown } = running;
+      const { karaokeNerdsBrands: brands, karaokeNerdsArtists: artists, sharedCatalogEnabled } = settings;
+      const isWanted =
+        !shuttingDown && downloadsAhead(settings) && sharedCatalogEnabled && settings.sourceVisibility.karaokenerds;
+      batches.configure(isWanted && brands.length + artists.length > 0 ? { brands, artists } : null, [
+        settings.sharedCatalogConfigFile,
+        settings.karaokeNerdsCacheDirectory,
+        settings.ytDlpExecutable,
+        settings.ytDlpChannel,
+        settings.songBlacklist,
+        settings.artistBlacklist,
+      ]);
+    },
     reviewCache: createCacheReview(running, services, supplier, check),
-    shutdown: () => supplier.shutdown(),
+    shutdown() {
+      batches.stop();
+      return supplier.shutdown();
+    },
   };
 }

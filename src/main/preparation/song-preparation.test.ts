@@ -161,3 +161,16 @@ test('a song that comes while all files are looked at is here, though the scan h
   expect(await looked).toEqual([]);
   expect(mediaReview.goneFiles).toEqual(new Set());
 });
+
+test('the suppliers hear of whatever decides on the songs to come', async () => {
+  const { running } = trial;
+  trial.perform(
+    { type: 'addVersion', version: { id: 'video', title: 'Fog', artist: 'Ida', rating: 'clean', source: VIDEO } },
+    { type: 'request', requestId: 'r', singerId: 's1', versionId: 'video' },
+  );
+  expect(followed).toEqual(['video']);
+  await running.changeSettings(() => ({ artistBlacklist: ['Ida'] }));
+  expect(followed).toEqual([]);
+  await running.changeSettings(() => ({ artistBlacklist: [] }));
+  expect(followed).toEqual(['video']);
+});

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { type ComingSongs, preparation, type SongProgress } from '../../bridges/preparation.ts';
-import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isUpcoming } from '../../domain/show/request-status.ts';
@@ -34,11 +34,11 @@ export interface SongPreparation {
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
   readonly coming: ComingSongs;
 
-  /** After each change of the show: everybody who waits for songs hears how far they are. */
+  /** After each change of the show or the preferences: suppliers hear what is to come, and all others how far it is. */
   publish(): void;
   /** For suppliers: a song came further. Told a few times a second at most. */
   progressed(): void;
-  /** Tells the suppliers which songs wait in the queue. */
+  /** Tells the suppliers which songs wait in the queue, also when they are the same. */
   followQueue(): void;
   /** From now on the song's file is here: for suppliers, after they have saved where it lies. */
   arrived(versionId: string): void;
@@ -54,7 +54,8 @@ export function createSongPreparation(
   const leaving = new Set<string>();
   let coming: ComingSongs = {};
   let isTelling = false;
-  let seenGone: ReadonlySet<string> | null = null;
+  /** What decided on the songs to come when all were last told. Null: the start tells the suppliers first. */
+  let basis: readonly unknown[] | null = null;
 
   const supplierOf = ({ source }: LibraryVersion) => (source ? suppliers[source.provider] : localSongs);
   const pathOf = (versionId: string) => {
@@ -93,10 +94,10 @@ export function createSongPreparation(
   };
 
   const publish = () => {
-    const { goneFiles } = services.mediaReview;
-    const isNews = seenGone !== null && goneFiles !== seenGone;
-    seenGone = goneFiles;
-    if (isNews) followQueue();
+    const { state, settings } = running;
+    const before = basis;
+    basis = [state.requests, visibleVersions(state, settings), settings.rotationMode, services.mediaReview.goneFiles];
+    if (before && basis.some((part, place) => part !== before[place])) followQueue();
     const found = findComing();
     if (isSame(coming, found)) return;
     coming = found;

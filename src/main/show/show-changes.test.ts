@@ -192,7 +192,7 @@ test('a guest who changes the show after a failed save builds on what the host d
   performAll([{ type: 'pause' }]);
   save.mockRestore();
   services.showAutomation = { ...services.showAutomation, observe: broken };
-  services.preparation = { ...services.preparation, followQueue: broken };
+  services.preparation = { ...services.preparation, publish: broken };
   expect(request(song)).toMatchObject({ ok: true });
   expect(shown()).toMatchObject({ playback: { status: 'paused' }, requests: [{ id: 'r1' }, { id: 'r2' }] });
   expect(running.store.load()).toBe(running.state);
@@ -207,7 +207,7 @@ const broken = () => {
 test.each<[string, (services: Services) => Partial<Services>]>([
   ['the automatic start', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, observe: broken } })],
   ['staging', ({ showAutomation }) => ({ showAutomation: { ...showAutomation, stageNext: broken } })],
-  ['a follower', ({ preparation }) => ({ preparation: { ...preparation, followQueue: broken } })],
+  ['a follower', ({ preparation }) => ({ preparation: { ...preparation, publish: broken } })],
   ['a publication', ({ playbackTimeline }) => ({ playbackTimeline: { ...playbackTimeline, publish: broken } })],
 ])('%s that fails never hides a change that was saved', (_, fault) => {
   const report = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -149,7 +149,7 @@ function endedSong(before: ShowState, commands: readonly ShowCommand[]): Perform
 function followCommand(
   { type }: ShowCommand,
   activeGeneration: string | null,
-  { showAutomation, playbackStart, localShowPresence, bumperMusic, preparation }: FollowingServices,
+  { showAutomation, playbackStart, localShowPresence, bumperMusic }: FollowingServices,
 ): void {
   if (type === 'pause' || type === 'stop' || type === 'release') {
     showAutomation.cancelAdvance();
@@ -163,17 +163,4 @@ function followCommand(
     bumperMusic.karaokeEnded();
   }
   if ((type === 'complete' || type === 'skip') && activeGeneration) showAutomation.songEnded(activeGeneration);
-  if (QUEUE_CHANGES.has(type)) preparation.followQueue();
 }
-
-const QUEUE_CHANGES: ReadonlySet<ShowCommand['type']> = new Set([
-  'request',
-  'accept',
-  'editRequest',
-  'moveRequest',
-  'promoteRequest',
-  'removeRequest',
-  'rejectRequest',
-  'withdrawRequest',
-  'setPolicy',
-]);

@@ -6,6 +6,7 @@ import { desktopUpdates } from './desktop-updates.ts';
 import { exports } from './exports.ts';
 import { filenameMetadata } from './filename-metadata.ts';
 import { internetRoom } from './internet-room.ts';
+import { karaokeProviders } from './karaoke-providers.ts';
 import { lanRoom } from './lan-room.ts';
 import { library } from './library.ts';
 import { localControl } from './local-control.ts';
@@ -42,6 +43,7 @@ export const hostBridge = {
   ...communityCatalog,
   ...foundSongs,
   ...providerCatalogs,
+  ...karaokeProviders,
   ...lyricPairs,
   ...filenameMetadata,
   ...mediaTools,

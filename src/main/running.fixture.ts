@@ -20,7 +20,7 @@ import { Store } from './store/store.ts';
 export interface RunningTrial {
   readonly running: Running;
   readonly parts: RunningParts;
-  /** Put in what the test needs in the place of the absent forms. */
+  /** Put in what the test needs in the place of the real ones. */
   readonly services: Services;
   /** What the host window was told, by channel. */
   readonly told: { readonly channel: string; readonly values: readonly unknown[] }[];

@@ -16,7 +16,7 @@ import { createMediaFolders, type MediaFolders } from './preparation/media-folde
 import { createSongPreparation, type SongPreparation } from './preparation/song-preparation.ts';
 import { unconnectedSongs } from './preparation/unconnected-songs.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
-import { absentKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
+import { createKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
 import { createRemoteAuthority, type RemoteAuthority } from './rooms/guests/remote-authority.ts';
 import { createInternetRoom, type InternetRoom } from './rooms/internet-room.ts';
@@ -44,16 +44,11 @@ import { createDocumentation, type Documentation } from './windows/documentation
 /**
  * One of each.
  *
- * To add one: its type and its name among the built services, and its making in `createServices`. It gets `running`, and
+ * To add one: its type and its name in the list, and its making in `createServices`. It gets `running`, and
  * of the other services those that it names (`Uses<'bumperMusic' | …>`). What has something to end offers `shutdown()`, and
  * `end-services.ts` asks how long that may take.
  */
-export interface Services extends BuiltServices, AbsentServices {}
-
-/** A function names those that it uses. */
-export type Uses<Name extends keyof Services> = Readonly<Pick<Services, Name>>;
-
-interface BuiltServices extends PlaybackServices {
+export interface Services extends PlaybackServices {
   underWay: UnderWay;
   mediaChecks: MediaChecks;
   mediaFolders: MediaFolders;
@@ -90,32 +85,29 @@ interface BuiltServices extends PlaybackServices {
   youtubeSearch: YouTubeSearch;
   youtubePlayer: YouTubePlayer;
   videoDownloads: VideoDownloads;
-}
-
-/** Still to come. A capability that is built moves up, and its absent form goes. */
-interface AbsentServices {
   karaokeProviders: KaraokeProviders;
 }
 
+/** A function names those that it uses. */
+export type Uses<Name extends keyof Services> = Readonly<Pick<Services, Name>>;
+
 /** Nothing of the running application is there yet: a service asks for it, and for the others, only when it is used. */
 export function createServices(running: Running, songFiles: SongFileCheck): Services {
-  const absent: AbsentServices = {
-    karaokeProviders: absentKaraokeProviders,
-  };
   const underWay = new UnderWay();
   const lyricPairImport = new LyricPairImport(running, underWay);
-  const services = { ...absent } as Services;
+  const services = {} as Services;
   const communityCatalog = new CommunityCatalog(running, services, songFiles.check);
   const youtubeSearch = new YouTubeSearch(running, services);
   const videoDownloads = createVideoDownloads(running, services, songFiles.check);
-  const built: BuiltServices = {
+  const karaokeProviders = createKaraokeProviders(running, services, songFiles.check);
+  const built: Services = {
     underWay,
     mediaChecks: new MediaChecks(),
     mediaFolders: createMediaFolders(running),
     preparation: createSongPreparation(running, services, {
       youtube: videoDownloads.supplier,
       karafun: unconnectedSongs(true),
-      partytyme: unconnectedSongs(true),
+      partytyme: karaokeProviders.partyTyme.songs,
     }),
     executeHostCommand: createHostCommands(running, services),
     queueDisplay: createQueueDisplay(running, services),
@@ -129,7 +121,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     foundSongs: createFoundSongs(running, services, {
       youtube: ({ searchId, videoId }, id) => youtubeSearch.version(searchId, videoId, id),
       karafun: () => null,
-      partytyme: () => null,
+      partytyme: ({ searchId, videoId }, id) => karaokeProviders.partyTyme.search.version(searchId, videoId, id),
     }),
     providerCatalogs: createProviderCatalogs(running, services),
     exports: createExports(running, underWay),
@@ -153,6 +145,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     youtubeSearch,
     youtubePlayer: new YouTubePlayer(running, services),
     videoDownloads,
+    karaokeProviders,
     ...createPlaybackServices(running, services, underWay, songFiles),
   };
   return Object.assign(services, built);

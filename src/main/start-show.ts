@@ -30,6 +30,7 @@ import { openPreferences } from './preferences/preferences.ts';
 import { serveShortcuts } from './preferences/shortcut-channels.ts';
 import { servePreparation } from './preparation/preparation-channels.ts';
 import { serveMediaTools } from './programs/media-tool-channels.ts';
+import { serveKaraokeProviders } from './providers/provider-channels.ts';
 import { serveRemoteController } from './rooms/controller/controller-channels.ts';
 import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
 import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
@@ -213,6 +214,7 @@ async function buildShell(
   serveVideoDownloads(channels, running, services);
   serveProviderCatalogs(channels, running, services);
   serveYouTubeSearch(channels, running, services);
+  serveKaraokeProviders(channels, services);
   serveSongRatings(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,

@@ -1,4 +1,5 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
+import { karaokeProviders, type PartyTymeStatus } from '../../src/bridges/karaoke-providers.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
 import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
 import type {
@@ -90,6 +91,16 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
     return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
+  answer(
+    karaokeProviders.partyTyme.status,
+    (): PartyTymeStatus => ({
+      state: 'disconnected',
+      persistence: 'memory-only',
+      message: null,
+      retrySavedSignIn: false,
+      premium: false,
+    }),
+  );
   const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
     const label = PROVIDER_CATALOG_LABELS[provider];
     const message = 'Search only; playback is pending.';

@@ -52,12 +52,14 @@ export function operate(running: Running, services: OperatedServices, operation:
     }
     case 'cache.status':
       return services.videoDownloads.usage();
-    case 'providers.status':
+    case 'providers.status': {
+      const { state: signIn, premium } = services.karaokeProviders.partyTyme.account.status;
       return {
         karaFun: { state: services.karaokeProviders.karaFunConnected ? 'connected' : 'unavailable' },
-        partyTyme: { state: 'unavailable', premium: false },
+        partyTyme: { state: running.deployment.partyTyme ? signIn : 'unavailable', premium },
         enabledSources: settings.sourceVisibility,
       };
+    }
     case 'reports.list':
       return reportsOf(services).page(DAYS[operation.period], operation.page, Date.now());
     case 'reports.tracks':

@@ -52,13 +52,18 @@ export class LibraryForClients {
 
   #follow(): void {
     const { state, settings } = this.#running;
-    const { karaFunConnected } = this.#services.karaokeProviders;
+    const { karaFunConnected, partyTyme } = this.#services.karaokeProviders;
+    const isSignedIn = partyTyme.account.signIn !== null;
     const { sourceVisibility } = settings;
     const visible = visibleVersions(state, settings);
-    const basis = [visible, this.#running.sourceVisibilityRevision, karaFunConnected];
+    const basis = [visible, this.#running.sourceVisibilityRevision, karaFunConnected, isSignedIn];
     if (basis.every((part, place) => part === this.#basis[place])) return;
     // Songs of an account can't be sung without it.
-    const isThere = { ...sourceVisibility, karafun: sourceVisibility.karafun && karaFunConnected, partytyme: false };
+    const isThere = {
+      ...sourceVisibility,
+      karafun: sourceVisibility.karafun && karaFunConnected,
+      partytyme: sourceVisibility.partytyme && isSignedIn,
+    };
     this.#basis = basis;
     this.#songs = visible.filter((version) => isThere[sourceForVersion(version)]);
     this.#number += 1;

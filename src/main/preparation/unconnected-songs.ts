@@ -2,7 +2,7 @@ import type { SongProgress } from '../../bridges/preparation.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { SongSupplier } from './song-supplier.ts';
 
-const NOT_CONNECTED = 'Playback is not connected for this service.';
+export const NOT_CONNECTED = 'Playback is not connected for this service.';
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
 
 /** Songs of a service that nothing is connected to. Where no account is needed, those that were saved play. */

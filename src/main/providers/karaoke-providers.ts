@@ -1,5 +1,14 @@
+import { systemSecrets } from '../../platform/secret-store.ts';
+import { APPLICATION_NAME } from '../../shared/product-names.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { PartyTyme } from './party-tyme/party-tyme.ts';
+import { VaultKey } from './vault-key.ts';
+
 /** The host's subscriptions: accounts, searches and the preparation of their recordings. */
 export interface KaraokeProviders {
+  readonly partyTyme: PartyTyme;
   /** Its catalog may be searched. */
   readonly karaFunConnected: boolean;
   /** Signs in again with what was saved; nobody waits for it. */
@@ -12,10 +21,21 @@ export interface KaraokeProviders {
   shutdown(): Promise<void>;
 }
 
-export const absentKaraokeProviders: KaraokeProviders = {
-  karaFunConnected: false,
-  restoreSignIns() {},
-  invalidateSearches() {},
-  publishMix() {},
-  async shutdown() {},
-};
+export function createKaraokeProviders(
+  running: Running,
+  services: Uses<'mediaFolders' | 'preparation'>,
+  check: CheckSongFile,
+): KaraokeProviders {
+  const key = new VaultKey(systemSecrets(APPLICATION_NAME));
+  const partyTyme = new PartyTyme(running, services, check, key);
+  return {
+    partyTyme,
+    karaFunConnected: false,
+    restoreSignIns() {
+      partyTyme.account.restore().catch(running.reportFault);
+    },
+    invalidateSearches: () => partyTyme.search.cancel(),
+    publishMix() {},
+    shutdown: () => partyTyme.shutdown(),
+  };
+}

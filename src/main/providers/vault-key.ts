@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
 import type { SecretStore } from '../../platform/secret-store.ts';
 import { type InTurn, inTurn } from '../../shared/in-turn.ts';
 
@@ -27,6 +27,12 @@ export class VaultKey {
       await this.#secrets.write(NAME, drawn);
       return drawn;
     });
+  }
+
+  /** Names an account without telling it: the same name for the same login, as long as there is a key. */
+  async scopeFor(login: string): Promise<string> {
+    const key = await this.findOrDraw().catch(() => randomBytes(BYTES));
+    return createHmac('sha256', key).update(login).digest('hex');
   }
 
   async #read(): Promise<Uint8Array | null> {

@@ -3,7 +3,10 @@ import type { HostActionResult } from '../../bridges/show.ts';
 import { catalogRecording, isCatalogRequestTrack } from '../../domain/library/catalog-recording.ts';
 import { type CollectionsSnapshot, KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import type { DiscoveredResultSelection } from '../../domain/library/online-songs.ts';
+import { isName } from '../../domain/settings/admissible.ts';
 import { blacklistOf, isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import type { ShowCommand } from '../../domain/show/commands.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { recordingKeyFor } from '../../domain/songs/recording-key.ts';
@@ -37,6 +40,8 @@ export interface FoundSongs {
   requestCatalogTrack(input: unknown): HostActionResult;
   /** Queues a recording that the main process itself has found: `track` is no page's word. */
   request(input: unknown, foundIn: 'karaokenerds' | 'youtube'): HostActionResult;
+  /** Queues what the search of an account has found. */
+  requestFind(selection: DiscoveredResultSelection, input: unknown): HostActionResult;
   /** The song of the library that a row stands for. Refuses with its sentence. */
   resolve(selection: unknown): ResolvedSong;
   /** Among the host's favourites. Refuses with its sentence. */
@@ -103,6 +108,30 @@ export function createFoundSongs(
         ? request(input, 'karaokenerds')
         : refused('Karaoke Nerds search is disabled in Sources.'),
     request,
+    requestFind(selection, input) {
+      const { singerId, requestId } = isRecord(input) ? input : {};
+      if (!isId(requestId) || (singerId !== null && !isId(singerId))) {
+        return refused('Choose a valid song and optional singer.');
+      }
+      try {
+        const { version, added } = resolve(selection);
+        const answer = { ok: true, versionId: version.id } as const;
+        const earlier = byId.find(running.state.requests, requestId);
+        if (earlier) {
+          const isSame = earlier.versionId === version.id && earlier.singerId === singerId;
+          return isSame ? answer : refused('That request identifier is already in use.');
+        }
+        const commands: readonly ShowCommand[] = [
+          ...(added ? [{ type: 'addVersion', version } as const] : []),
+          { type: 'request', requestId, singerId, versionId: version.id },
+        ];
+        const given = commands.map((command) => ({ actor: HOST, command }));
+        const outcome = running.performAll(given, []);
+        return outcome.ok ? answer : refused(outcome.message);
+      } catch (error) {
+        return failureAnswer(error, 'The song could not be queued.', running.reportFault);
+      }
+    },
     resolve,
     saveKjPick(selection) {
       const { version, added } = resolve(selection);
@@ -122,6 +151,7 @@ export function createFoundSongs(
   };
 }
 
+const isId = isName(500);
 const BLOCKED = 'This song is unavailable under the current show policy.';
 
 const FIELDS = { youtube: ['videoId'], karafun: ['catalog', 'songId'], partytyme: ['videoId'] } as const;

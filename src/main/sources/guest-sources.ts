@@ -1,4 +1,4 @@
-import type { CatalogTrack, YouTubeSong } from '../../domain/library/online-songs.ts';
+import type { CatalogTrack, PartyTymeSong, YouTubeSong } from '../../domain/library/online-songs.ts';
 import { isBrandSlug } from '../../domain/songs/streaming-source.ts';
 import type { VersionSourceId } from '../../domain/songs/version-source.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -6,20 +6,24 @@ import type { GuestProviderCatalog, GuestProviderTrack } from '../rooms/guests/g
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 
-const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'youtube'];
+const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'partytyme', 'youtube'];
 
 /** What guests find beside the host's library: the same as he does. */
 export function createGuestSources(
   running: Running,
-  services: Uses<'communityCatalog' | 'youtubeSearch'>,
+  services: Uses<'communityCatalog' | 'karaokeProviders' | 'youtubeSearch'>,
 ): GuestProviderCatalog {
+  const partyTyme = () => services.karaokeProviders.partyTyme;
+  const isThere = (source: VersionSourceId) => source !== 'partytyme' || partyTyme().account.status.premium;
   return {
-    sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source]),
+    sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source] && isThere(source)),
     generation(source) {
       if (source === 'karaokenerds') return services.communityCatalog.basis;
+      if (source === 'partytyme') return partyTyme().search.basis;
       return source === 'youtube' ? services.youtubeSearch.basis : String(running.sourceVisibilityRevision);
     },
     async search(source, query, signal) {
+      if (source === 'partytyme') return (await partyTyme().search.songsForGuests(query, signal)).map(guestSong);
       if (source !== 'youtube') return [];
       return (await services.youtubeSearch.songsForGuests(query, signal)).map(guestVideo);
     },
@@ -41,6 +45,10 @@ function guestVideo({ title, artist, videoId, metadataSource }: YouTubeSong): Gu
   const source = { provider: 'youtube', videoId } as const;
   const reverseTitleGuess = metadataSource === 'video-title';
   return { title, artist: artist ?? '', rating: 'unrated', reverseTitleGuess, source };
+}
+
+function guestSong({ title, artist, videoId }: PartyTymeSong): GuestProviderTrack {
+  return { title, artist, rating: 'unrated', source: { provider: 'partytyme', catalog: 'consumer', videoId } };
 }
 
 function guestTrack({ title, artist, youtubeId, brandSlug }: CatalogTrack): readonly GuestProviderTrack[] {

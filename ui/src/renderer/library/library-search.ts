@@ -68,12 +68,20 @@ const ACCOUNT_SOURCES: readonly SourceId[] = ['karafun', 'partytyme'];
 const isServiceSearched = ({ settings }: HostState): boolean =>
   settings.providerCatalogEnabled && settings.showUnavailableSources;
 
+export const isPartyTymeConnected = ({ partyTyme }: HostState): boolean => partyTyme.state === 'connected';
+
 /** Those outside the library that a search asks. */
 const searchedSources = derived(
-  (state: HostState) => [state.searchableSources, isServiceSearched(state), state.settings.youtubeSearchEnabled],
-  (searchable, isServiceAsked, isYouTubeOn): readonly SourceId[] =>
+  (state: HostState) => [
+    state.searchableSources,
+    isServiceSearched(state),
+    state.settings.youtubeSearchEnabled,
+    isPartyTymeConnected(state),
+  ],
+  (searchable, isServiceAsked, isYouTubeOn, hasPartyTyme): readonly SourceId[] =>
     searchable.filter((id) => {
       if (id === 'youtube') return isYouTubeOn;
+      if (id === 'partytyme' && hasPartyTyme) return true;
       return id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked);
     }),
 );
@@ -97,14 +105,19 @@ export const isCatalogAsked = (state: HostState): boolean => isAsked(state, ['ka
 
 /** They know nothing of ratings and duets. */
 export const areServicesAsked = (state: HostState): boolean =>
-  state.libraryFilter === 'all' && isAsked(state, SERVICES);
+  state.libraryFilter === 'all' && isServiceSearched(state) && isAsked(state, SERVICES);
 
-/** Nobody has approved its videos for a show that allows only some songs, and nobody has rated them. */
-export const isYouTubeAsked = (state: HostState): boolean =>
+/** Nobody has approved their songs for a show that allows only some, and nobody has rated them. */
+const isUnratedAsked = (state: HostState, id: SourceId): boolean =>
   state.libraryFilter === 'all' &&
   state.show?.policy.ageRestricted === false &&
   state.show.policy.includeVersionIds === null &&
-  isAsked(state, ['youtube']);
+  isAsked(state, [id]);
+
+export const isYouTubeAsked = (state: HostState): boolean => isUnratedAsked(state, 'youtube');
+
+export const isPartyTymeAsked = (state: HostState): boolean =>
+  isPartyTymeConnected(state) && isUnratedAsked(state, 'partytyme');
 
 /** The sources that the host shows and that songs can come from now. */
 export const sourceChoices = derived(

@@ -23,7 +23,7 @@ export function SearchStatus({ searches }: { readonly searches: OnlineSearches }
   );
 }
 
-function remarksOf({ catalog: { page }, services, youtube }: OnlineSearches): readonly Remark[] {
+function remarksOf({ catalog: { page }, services, partyTyme, youtube }: OnlineSearches): readonly Remark[] {
   const remarks: Remark[] = [];
   if (page && page.status !== 'ready') {
     const tip = 'Karaoke Nerds is unavailable. Check Sources or retry when connected.';
@@ -32,6 +32,10 @@ function remarksOf({ catalog: { page }, services, youtube }: OnlineSearches): re
     const isSaved = page.source === 'offline-cache';
     const text = isSaved ? 'Cached Karaoke Nerds results' : 'Karaoke Nerds snapshot may be outdated';
     remarks.push({ text, tip: 'This snapshot may be outdated.' });
+  }
+  if (partyTyme.phase === 'complete' && partyTyme.answer?.status !== 'ok') {
+    const tip = 'Party Tyme search is unavailable. Check the account in Sources and retry.';
+    remarks.push({ text: 'Party Tyme unavailable', tip, isAway: true });
   }
   if (services.phase === 'complete' && !services.answer?.every(({ status }) => WITHOUT_TROUBLE.includes(status))) {
     const tip = 'Some service catalogs could not be reached. Try again or check Sources.';

@@ -9,6 +9,7 @@ import { followLibrary } from '../library/follow-library.ts';
 import { searchTypedText } from '../library/search-typed-text.ts';
 import { followTimeline } from '../playback/follow-timeline.ts';
 import { followTrackAdjustments } from '../playback/track-adjustments.ts';
+import { followAccounts } from '../providers/providers-state.ts';
 import { followShow } from '../show/follow-show.ts';
 import { followShowClock } from '../show/show-clock.ts';
 import { performAppAction } from './app-actions.ts';
@@ -58,6 +59,7 @@ export function connectHost(host: Host): void {
   followLibrary(bridge, state, notices);
   searchTypedText(host);
   followCollections(host);
+  followAccounts(host);
   follow(
     state,
     (current) => [menuContext(current)],

@@ -20,7 +20,10 @@ export function ServiceCatalogsPanel() {
   const enabled = useHostState(({ settings }) => settings.providerCatalogEnabled);
   const visibility = useHostState(({ settings }) => settings.sourceVisibility);
   const profiles = useHostState(({ settings }) => settings.providerCatalogProfiles);
+  const partyTyme = useHostState((state) => state.partyTyme);
+  const isConnected = (provider: ProviderCatalogId) => provider === 'partytyme' && partyTyme.state === 'connected';
   const { cards, isUnknown, take } = useCards(scope);
+  const hasAccounts = useHostState(({ searchableSources }) => searchableSources.includes('partytyme'));
   const action = useAction();
   const [changing, setChanging] = useState<ProviderCatalogId | null>(null);
   const [text, setText] = useState('');
@@ -58,7 +61,9 @@ export function ServiceCatalogsPanel() {
   return (
     <section className={styles.services} aria-label="Third-party service catalogs">
       <h3>Third-Party Services</h3>
-      <p className={styles.note}>Additional catalog discovery.</p>
+      <p className={styles.note}>
+        Additional catalog discovery.{hasAccounts && ' Connect playable accounts in the sections above.'}
+      </p>
       {!enabled && (
         <Note role="status">
           Service catalog search is turned off. Enable it under Preferences → Library & Sources.
@@ -76,12 +81,12 @@ export function ServiceCatalogsPanel() {
             key={card.provider}
             title={card.label}
             badge={badgeOf(card, enabled && visibility[card.provider])}
-            text={card.message}
-            remarks={
-              hasProfiles(card.provider)
-                ? ['Playback pending']
-                : ['Playback pending', 'Public catalog metadata · No account needed for search']
-            }
+            isConnected={isConnected(card.provider)}
+            text={isConnected(card.provider) ? (partyTyme.premium ? PREMIUM : WITHOUT_PREMIUM) : card.message}
+            remarks={[
+              isConnected(card.provider) ? 'Connected account' : 'Playback pending',
+              ...(hasProfiles(card.provider) ? [] : ['Public catalog metadata · No account needed for search']),
+            ]}
           >
             {hasProfiles(card.provider) && (
               <>
@@ -125,6 +130,9 @@ export function ServiceCatalogsPanel() {
   );
 }
 
+const PREMIUM = 'Premium account connected. The separate Pro catalog is search only.';
+const WITHOUT_PREMIUM = 'Account connected; Premium required for playback. The separate Pro catalog is search only.';
+
 const hasProfiles = (provider: ProviderCatalogId) => provider === 'sunfly' || provider === 'stingray';
 
 function badgeOf({ configured, searchAvailable }: ProviderCatalogStatus, isShown: boolean): string {
@@ -136,17 +144,24 @@ function badgeOf({ configured, searchAvailable }: ProviderCatalogStatus, isShown
 interface ServiceCardProps {
   readonly title: string;
   readonly badge?: string;
+  /** The host's own account there. */
+  readonly isConnected?: boolean;
   readonly text: string;
   readonly remarks?: readonly string[];
   /** What can be set or opened. */
   readonly children: ReactNode;
 }
 
-function ServiceCard({ title, badge, text, remarks = [], children }: ServiceCardProps) {
+function ServiceCard({ title, badge, isConnected = false, text, remarks = [], children }: ServiceCardProps) {
   return (
     <li>
       <h4>
         {title}
+        {isConnected && (
+          <span className={styles.connected} role="img" aria-label={`${title} account connected`}>
+            ✓ Connected
+          </span>
+        )}
         {badge && <Badge>{badge}</Badge>}
       </h4>
       <p>{text}</p>

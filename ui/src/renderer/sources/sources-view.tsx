@@ -1,5 +1,7 @@
 import { useHostState } from '../host/host.ts';
 import { ScrollingView } from '../host/scrolling-view.tsx';
+import { Accounts } from '../providers/account-panel.tsx';
+import { PartyTymePanel } from '../providers/party-tyme-panel.tsx';
 import { KaraokeNerdsPage } from './karaoke-nerds-page.tsx';
 import { SearchSourcesPanel } from './search-sources-panel.tsx';
 import { ServiceCatalogsPanel } from './service-catalogs-panel.tsx';
@@ -13,6 +15,11 @@ export function SourcesView() {
     <ScrollingView title="Sources">
       <div className={styles.parts}>
         <SearchSourcesPanel sources={sources} />
+        {sources.includes('partytyme') && (
+          <Accounts>
+            <PartyTymePanel />
+          </Accounts>
+        )}
         <KaraokeNerdsPage />
         <YouTubeImporter />
         <ServiceCatalogsPanel />

@@ -2,15 +2,24 @@ import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { browseFilterOf } from '../../../../../src/domain/library/browse-facet.ts';
 import {
   isCatalogVideo,
+  type PartyTymeSong,
   type ProviderCatalogResult,
+  type ProviderSearchResult,
   type YouTubeSearchResult,
 } from '../../../../../src/domain/library/online-songs.ts';
 import { derived } from '../../../components/live-record.ts';
 import { useHost, useHostState } from '../../host/host.ts';
 import type { HostState } from '../../host/host-state.ts';
-import { areServicesAsked, isCatalogAsked, isYouTubeAsked, wordsSearched } from '../library-search.ts';
+import {
+  areServicesAsked,
+  isCatalogAsked,
+  isPartyTymeAsked,
+  isPartyTymeConnected,
+  isYouTubeAsked,
+  wordsSearched,
+} from '../library-search.ts';
 import { NO_ONLINE_FINDS, type OnlineFinds } from '../online-finds.ts';
-import { catalogScope, servicesScope, youtubeScope } from './search-scopes.ts';
+import { catalogScope, partyTymeScope, servicesScope, youtubeScope } from './search-scopes.ts';
 import { type CatalogSearch, useCatalogSearch } from './use-catalog-search.ts';
 import { type Search, useSearch } from './use-search.ts';
 
@@ -18,6 +27,7 @@ export interface OnlineSearches {
   /** The Karaoke Nerds catalog. */
   readonly catalog: CatalogSearch;
   readonly services: Search<readonly ProviderCatalogResult[]>;
+  readonly partyTyme: Search<ProviderSearchResult<PartyTymeSong>>;
   readonly youtube: Search<YouTubeSearchResult>;
   readonly finds: OnlineFinds;
 }
@@ -43,6 +53,13 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
     scope: useHostState(servicesScope),
     ask: bridge.searchProviderCatalog,
   });
+  const partyTyme = useSearch({
+    query: useHostState(wordsSearched),
+    enabled: useHostState(isPartyTymeAsked),
+    scope: useHostState(partyTymeScope),
+    ask: bridge.partyTyme.search,
+  });
+  const partyTymeConnected = useHostState(isPartyTymeConnected);
   const youtube = useSearch({
     query: useHostState(wordsSearched),
     enabled: useHostState(isYouTubeAsked),
@@ -56,12 +73,16 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
     () => ({
       ...NO_ONLINE_FINDS,
       communityTracks: tracks?.filter(isCatalogVideo) ?? [],
+      partyTymeConnected,
+      partyTyme: partyTyme.answer,
       catalogs: services.answer,
       youtube: youtube.answer,
     }),
-    [tracks, services.answer, youtube.answer],
+    [tracks, partyTymeConnected, partyTyme.answer, services.answer, youtube.answer],
   );
-  return <OnlineSearchesContext value={{ catalog, services, youtube, finds }}>{children}</OnlineSearchesContext>;
+  return (
+    <OnlineSearchesContext value={{ catalog, services, partyTyme, youtube, finds }}>{children}</OnlineSearchesContext>
+  );
 }
 
 export function useOnlineSearches(): OnlineSearches {

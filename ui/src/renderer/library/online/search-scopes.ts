@@ -28,6 +28,18 @@ export const youtubeScope = derived(
   (...parts) => parts,
 );
 
+/** Another one whenever the Party Tyme account may find something else. */
+export const partyTymeScope = derived(
+  ({ settings, show, partyTyme }: HostState) => [
+    partyTyme,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.sourceVisibility,
+    show?.policy,
+  ],
+  (...parts) => parts,
+);
+
 /** Another one whenever the services may answer otherwise. */
 export const servicesScope = derived(
   ({ settings, show }: HostState) => [
@@ -47,6 +59,7 @@ export const findsScope = derived(
   (state: HostState) => [
     catalogScope(state),
     youtubeScope(state),
+    partyTymeScope(state),
     servicesScope(state),
     state.show?.showId,
     state.show?.hostEpoch,

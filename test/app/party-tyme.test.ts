@@ -1,0 +1,62 @@
+import { mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { makeResources } from '../fixtures/packaged-resources.ts';
+import { answerAsPartyTyme } from '../service/party-tyme.ts';
+import { startService } from '../service/service.ts';
+import { click, keyboard } from './hands.ts';
+import { makeSong, prepareNight } from './karaoke-night.ts';
+import { startApp } from './start-app.ts';
+
+test('a host signs in to Party Tyme with a file, and sings its songs until he signs out', async () => {
+  const folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-party-'));
+  onTestFinished(folder.remove);
+  await using service = await startService({ names: [], port: 0 });
+  const video = join(folder.path, 'video.mp4');
+  makeSong(video, { id: 'party', seconds: 60 });
+  const songs = [{ id: '17', name: 'Seventeen Umbrellas', artist: 'The Unhurried Postmen' }];
+  const { login, places } = answerAsPartyTyme(service, songs, readFileSync(video));
+  writeFileSync(join(folder.path, 'login.txt'), `${login.username}:${login.password}\n`);
+  prepareNight(folder.path, { songs: [], requests: [], settings: { hostHandle: 'lanterns' } });
+  const { host, display, kill } = await startApp({
+    profile: folder.path,
+    screens: [{ width: 1440, height: 900 }],
+    environment: {
+      HOME: folder.path,
+      // The keyring of whoever runs the tests is none of their business.
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+      NODE_EXTRA_CA_CERTS: service.certificate,
+      MELVANE_RESOURCES: makeResources(folder.path, { partyTyme: places }),
+    },
+  });
+  onTestFinished(kill);
+
+  await click(host, 'Sources', 'button');
+  await click(host, 'Connect Party Tyme…', 'button');
+  await keyboard.chooseFile(host, 'login.txt', 'Choose');
+  await host.waitForSelector('[aria-label="Party Tyme"] ::-p-text(Signed In · Premium)');
+  await host.waitForSelector('[aria-label="Party Tyme"] ::-p-text(Sign-in lasts until the app closes)');
+
+  await click(host, 'Search library', 'searchbox');
+  await host.keyboard.type('umbrella');
+  await host.waitForSelector('[aria-label=Songs] ::-p-text(Seventeen Umbrellas)');
+  await host.keyboard.press('ArrowDown');
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('dialog select:focus');
+  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
+  await host.waitForSelector('dialog input:focus');
+  await host.keyboard.type('Юрій');
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
+
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), { timeout: 20_000 }).toEqual({ ok: true });
+  const screen = await display();
+  await screen.waitForFunction(() => Number(document.querySelector('video')?.currentTime) > 0.5);
+  await host.evaluate(() => qmr.partyTyme.signOut());
+  await screen.waitForFunction(() => document.querySelector('video') === null);
+  expect(await host.evaluate(() => qmr.playPause())).toEqual({
+    ok: false,
+    error: 'Sign in to Party Tyme in Sources before playing this recording.',
+  });
+});

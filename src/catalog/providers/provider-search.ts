@@ -129,8 +129,10 @@ export class ProviderSearch {
     const { sunflyApi: origin } = this.#places;
     if (key === null || origin === null) return answer('not-configured');
     if (this.#sunfly?.key !== key) {
-      await this.#sunfly?.list.close();
+      const before = this.#sunfly;
+      // Set first: two may search at once when the host has chosen another key.
       this.#sunfly = { key, list: new SongList({ list: 'sunfly', origin, accessKey: key }, MINUTE_MS / 2) };
+      await before?.list.close();
     }
     const found = await searchIn(this.#sunfly.list, query, null, MOST_FROM_PARTNER);
     if (found.status !== 'ok') return answer(found.status);

@@ -30,6 +30,7 @@ export class SongList {
   readonly #place: ListPlace;
   readonly #tryAgainMs: number;
   readonly #inTurn = inTurn();
+  readonly #closing = new AbortController();
   #held: HeldList | null = null;
   #loading: Promise<ServiceTrouble | null> | null = null;
   #trouble: ServiceTrouble = 'unavailable';
@@ -60,7 +61,9 @@ export class SongList {
     return answer && 'duets' in answer ? answer.duets : {};
   }
 
+  /** For good, also while it is being loaded. */
   close(): Promise<void> {
+    this.#closing.abort();
     return this.#hold(null);
   }
 
@@ -84,7 +87,7 @@ export class SongList {
 
   async #loadAnew(): Promise<ServiceTrouble | null> {
     const thread: ListThread = new ReadyThread(new URL('./list-worker.ts', import.meta.url), null);
-    const answer = await thread.ask({ type: 'load', place: this.#place }, null).catch(() => null);
+    const answer = await thread.ask({ type: 'load', place: this.#place }, this.#closing.signal).catch(() => null);
     const trouble = answer && 'trouble' in answer ? answer.trouble : 'unavailable';
     if (trouble === null) {
       await this.#hold({ thread, loadedAt: Date.now() });

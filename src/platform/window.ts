@@ -1,4 +1,5 @@
 import { reasonOf } from '../shared/failure.ts';
+import { inTurn } from '../shared/in-turn.ts';
 import { findChange } from '../shared/record-change.ts';
 import type { OpenedTarget } from './browser-runs.ts';
 import { Gone, ignoreGone } from './devtools.ts';
@@ -60,7 +61,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   let keyOwner: AppWindow | null = null;
   let endOfStrayKeys: ReturnType<typeof setTimeout> | undefined;
   let fragment = '';
-  let lastLoad: Promise<void> = Promise.resolve();
+  /** Two loads at a time would open two windows of the browser. */
+  const loadInTurn = inTurn();
   /** The next page is to have the keyboard, which the window alone doesn't give it. */
   let pageWantsFocus = shown === 'focused';
 
@@ -205,11 +207,8 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     bounds: () => placement.now().bounds,
     contentSize: () => ({ width: facts.width, height: facts.height }),
     async load() {
-      // One after the other: two at a time would open two windows of the browser.
-      const loading = lastLoad.then(load, load);
-      lastLoad = loading;
       try {
-        await loading;
+        await loadInTurn(load);
       } catch (error) {
         events.loadFailed.emit(reasonOf(error));
         throw error;

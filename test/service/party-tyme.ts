@@ -9,7 +9,7 @@ export interface PartyTymeSong {
 
 /** The consumer streaming service with one account, and one video for all of its songs. */
 export interface PartyTymeService {
-  readonly login: { readonly username: string; readonly password: string };
+  readonly login: { readonly username: string; password: string };
   /** For the application's deployment. */
   readonly places: {
     readonly siteOrigin: string;

@@ -53,7 +53,7 @@ export class LibraryForClients {
   #follow(): void {
     const { state, settings } = this.#running;
     const { karaFunConnected, partyTyme } = this.#services.karaokeProviders;
-    const isSignedIn = partyTyme.account.signIn !== null;
+    const isSignedIn = partyTyme.account.status.state === 'connected';
     const { sourceVisibility } = settings;
     const visible = visibleVersions(state, settings);
     const basis = [visible, this.#running.sourceVisibilityRevision, karaFunConnected, isSignedIn];

@@ -2,11 +2,12 @@ import type { PartyTymeStatus } from '../../../bridges/karaoke-providers.ts';
 import { type PartyTymeApi, PartyTymeError } from '../../../catalog/party-tyme/consumer-api.ts';
 import { type PartyTymeSession, readSession } from '../../../catalog/party-tyme/replies.ts';
 import type { PartyTymeSong } from '../../../domain/library/online-songs.ts';
+import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { ProviderCredentials } from '../credentials.ts';
 import { type SavedCredentials, type SavedSession, type Vault, VaultError } from '../vault.ts';
 
-/** What holds from a sign-in until the host signs out, into another account, or the service ends it. */
+/** What holds until the host signs out or into another account, or the service no longer lets him in. */
 export interface PartyTymeSignIn {
   readonly session: PartyTymeSession;
   /** Names the account, and doesn't tell it. */
@@ -29,6 +30,7 @@ export interface PartyTymeAccountPorts {
 }
 
 type NewSignIn = Omit<PartyTymeSignIn, 'ended'>;
+type Work<Result> = (api: PartyTymeApi, signIn: PartyTymeSignIn, ends: AbortSignal) => Promise<Result>;
 
 const LONGEST_MS = 30_000;
 const SIGNED_OUT: PartyTymeStatus = {
@@ -38,13 +40,16 @@ const SIGNED_OUT: PartyTymeStatus = {
   retrySavedSignIn: false,
   premium: false,
 };
+const ACCOUNT_CHANGED = new Refusal('The Party Tyme account changed. Sign in and press Play again.');
 const LOCKED = 'Saved Party Tyme sign-in could not be opened. Unlock secure storage or reconnect in Sources.';
 
 /** The host's sign-in at Party Tyme. The session itself is only in memory and in the vaults. */
 export class PartyTymeAccount {
   readonly #ports: PartyTymeAccountPorts;
   #status = SIGNED_OUT;
-  #current: { readonly signIn: PartyTymeSignIn; readonly end: AbortController } | null = null;
+  #signIn: PartyTymeSignIn | null = null;
+  /** Ends what the account has given leave to. A session that is renewed leaves it as it is. */
+  #leave: { readonly accountScope: string; readonly end: AbortController } | null = null;
   #connecting: { readonly end: AbortController; readonly done: Promise<void> } | null = null;
 
   constructor(ports: PartyTymeAccountPorts) {
@@ -56,7 +61,7 @@ export class PartyTymeAccount {
   }
 
   get signIn(): PartyTymeSignIn | null {
-    return this.#current?.signIn ?? null;
+    return this.#signIn;
   }
 
   /** Resolves when no sign-in is under way. */
@@ -84,11 +89,7 @@ export class PartyTymeAccount {
 
   /** Signs in again with what was saved. */
   async restore(): Promise<void> {
-    if (this.#current) return;
-    await this.#begin(
-      (api, signal) => this.#restore(api, signal),
-      (error) => !(error instanceof PartyTymeError && error.reason === 'credentials'),
-    );
+    if (!this.#signIn) await this.#renew();
   }
 
   /** Also forgets what was saved. */
@@ -109,19 +110,29 @@ export class PartyTymeAccount {
   }
 
   search(query: string, signal: AbortSignal): Promise<readonly PartyTymeSong[]> {
-    return this.#use(signal, (api, { session }, ends) => api.search(session, query, ends));
+    return this.#ask(signal, (api, { session }, ends) => api.search(session, query, ends));
   }
 
   /** Where a video can be had for a while. Refuses when this account may not play it. */
   videoAddress(videoId: string, signal: AbortSignal): Promise<URL> {
-    return this.#use(signal, async (api, signIn, ends) => {
+    return this.#ask(signal, async (api, signIn, ends) => {
       if (!(await api.isPremium(signIn.session, ends))) {
         const lost = new PartyTymeError('not-entitled');
-        if (signIn.isPremium && this.signIn === signIn) this.#install({ ...signIn, isPremium: false }, lost);
+        if (signIn.isPremium && this.#signIn === signIn) {
+          this.#endLeave(lost);
+          this.#install({ ...signIn, isPremium: false });
+        }
         throw lost;
       }
       return api.videoAddress(signIn.session, videoId, ends);
     });
+  }
+
+  #renew(): Promise<void> {
+    return this.#begin(
+      (api, signal) => this.#restore(api, signal),
+      (error) => !(error instanceof PartyTymeError && error.reason === 'credentials'),
+    );
   }
 
   async #restore(api: PartyTymeApi, signal: AbortSignal): Promise<NewSignIn | null> {
@@ -175,12 +186,12 @@ export class PartyTymeAccount {
         const signIn = await work(api, end.signal);
         if (end.signal.aborted) return;
         this.#connecting = null;
-        if (signIn) this.#install(signIn, null);
-        else this.#publish(SIGNED_OUT);
+        if (signIn) this.#install(signIn);
+        else this.#lose(SIGNED_OUT);
       } catch (error) {
         if (end.signal.aborted) return;
         this.#connecting = null;
-        this.#publish({
+        this.#lose({
           ...SIGNED_OUT,
           state: hasExpired(error) ? 'expired' : 'disconnected',
           message: this.#sentenceOf(error),
@@ -188,11 +199,12 @@ export class PartyTymeAccount {
         });
       }
     };
-    const { retrySavedSignIn } = this.#status;
-    this.#endCurrent();
+    const { state, retrySavedSignIn } = this.#status;
+    const isRenewal = this.#signIn === null && state === 'connected';
+    this.#signIn = null;
     const done = Promise.resolve().then(run);
     this.#connecting = { end, done };
-    this.#publish({ ...SIGNED_OUT, state: 'connecting', retrySavedSignIn });
+    if (!isRenewal) this.#publish({ ...SIGNED_OUT, state: 'connecting', retrySavedSignIn });
     return done;
   }
 
@@ -204,12 +216,11 @@ export class PartyTymeAccount {
     return LOCKED;
   }
 
-  /** Whoever had leave from the sign-in before loses it, for this reason. */
-  #install(signIn: NewSignIn, reason: Refusal | null): void {
-    this.#endCurrent(reason ?? undefined);
-    const end = new AbortController();
-    const { isPremium, isRemembered } = signIn;
-    this.#current = { signIn: { ...signIn, ended: end.signal }, end };
+  #install(signIn: NewSignIn): void {
+    const { accountScope, isPremium, isRemembered } = signIn;
+    if (this.#leave?.accountScope !== accountScope || !isPremium) this.#endLeave(ACCOUNT_CHANGED);
+    this.#leave ??= { accountScope, end: new AbortController() };
+    this.#signIn = { ...signIn, ended: this.#leave.end.signal };
     this.#publish({
       state: 'connected',
       persistence: isRemembered ? 'os-protected' : 'memory-only',
@@ -219,10 +230,18 @@ export class PartyTymeAccount {
     });
   }
 
-  async #use<Result>(
-    signal: AbortSignal,
-    work: (api: PartyTymeApi, signIn: PartyTymeSignIn, ends: AbortSignal) => Promise<Result>,
-  ): Promise<Result> {
+  /** A session that has ended is renewed, where the login was saved, and nobody notices. */
+  async #ask<Result>(signal: AbortSignal, work: Work<Result>): Promise<Result> {
+    try {
+      return await this.#askOnce(signal, work);
+    } catch (error) {
+      if (!hasExpired(error) || !this.#connecting) throw error;
+      await beforeAbort(this.settled(), signal);
+      return this.#askOnce(signal, work);
+    }
+  }
+
+  async #askOnce<Result>(signal: AbortSignal, work: Work<Result>): Promise<Result> {
     const api = this.#ports.api();
     const { signIn } = this;
     if (!api || !signIn) throw new PartyTymeError('expired');
@@ -238,16 +257,21 @@ export class PartyTymeAccount {
       const proof = await api.isPremium(signIn.session, ends).catch((failure: unknown) => failure);
       signal.throwIfAborted();
       if (!hasExpired(proof)) throw new PartyTymeError('unavailable', error);
-      if (this.signIn === signIn) this.#expire(signIn);
+      if (this.#signIn === signIn) this.#expire(signIn);
       throw error;
     }
   }
 
   #expire({ isRemembered }: PartyTymeSignIn): void {
-    const expired = new PartyTymeError('expired');
-    this.#endCurrent(expired);
-    this.#publish({ ...SIGNED_OUT, state: 'expired', message: expired.message, retrySavedSignIn: isRemembered });
-    if (isRemembered) void this.restore();
+    this.#signIn = null;
+    if (isRemembered) void this.#renew();
+    else this.#lose({ ...SIGNED_OUT, state: 'expired', message: new PartyTymeError('expired').message });
+  }
+
+  /** What it says is also why a song falls silent. */
+  #lose(status: PartyTymeStatus): void {
+    this.#endLeave(status.message === null ? ACCOUNT_CHANGED : new Refusal(status.message));
+    this.#publish(status);
   }
 
   async #save<Content extends SavedSession | SavedCredentials>(
@@ -267,13 +291,15 @@ export class PartyTymeAccount {
   #endAll(): void {
     this.#connecting?.end.abort();
     this.#connecting = null;
-    this.#endCurrent();
+    this.#signIn = null;
+    this.#endLeave(ACCOUNT_CHANGED);
   }
 
-  #endCurrent(reason = new Refusal('The Party Tyme account changed. Sign in and press Play again.')): void {
-    const current = this.#current;
-    this.#current = null;
-    current?.end.abort(reason);
+  /** `reason`: the sentence for the host whose song falls silent. */
+  #endLeave(reason: Refusal): void {
+    const leave = this.#leave;
+    this.#leave = null;
+    leave?.end.abort(reason);
   }
 
   #publish(status: PartyTymeStatus): void {

@@ -13,7 +13,7 @@ const UNAVAILABLE = 'Party Tyme search is unavailable. Check the account in Sour
 /** The host's last search, as long as its songs may be asked for. */
 interface LastSearch {
   readonly id: string;
-  readonly signIn: PartyTymeSignIn;
+  readonly signIn: PartyTymeSignIn | null;
   readonly until: number;
   readonly songs: readonly PartyTymeSong[];
 }
@@ -41,11 +41,12 @@ export class PartyTymeSearch {
   async search(query: unknown): Promise<ProviderSearchResult<PartyTymeSong>> {
     this.cancel();
     const { signal } = this.#searching;
-    const { signIn } = this.#account;
-    if (!signIn) return { status: 'disconnected', songs: [] };
+    if (this.#account.status.state !== 'connected') return { status: 'disconnected', songs: [] };
     try {
       const songs = await this.#find(query, signal);
       if (songs === null) return { status: 'ok', songs: [] };
+      // The one that holds now: it may have been renewed.
+      const { signIn } = this.#account;
       this.#last = { id: randomUUID(), signIn, until: Date.now() + LIFETIME_MS, songs };
       return { status: 'ok', searchId: this.#last.id, songs };
     } catch (error) {

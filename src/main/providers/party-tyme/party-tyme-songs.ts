@@ -5,7 +5,6 @@ import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { LibraryVersion, StreamingSource } from '../../../domain/songs/library-version.ts';
 import { ServiceError } from '../../../machine/ask-service.ts';
 import { type InternetConnection, internetConnection } from '../../../machine/internet-connection.ts';
-import { beforeAbort } from '../../../shared/before-abort.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
@@ -79,13 +78,12 @@ export class PartyTymeSongs implements SongSupplier {
   }
 
   async authorise(version: LibraryVersion, signal: AbortSignal): Promise<PlayingRight> {
-    await beforeAbort(this.#account.settled(), signal);
-    const { signIn } = this.#account;
-    if (!signIn) throw new PartyTymeError('expired');
     const { id, source } = version as PartyTymeVersion;
     // It already comes: the service need not be asked again and again.
     if (this.#queue.active === id || this.#queue.waiting.includes(id)) throw new StillComing(PREPARING);
     const address = await this.#account.videoAddress(source.videoId, signal);
+    const { signIn } = this.#account;
+    if (!signIn) throw new PartyTymeError('expired');
     // A song is sung to its end from the video that it was begun with.
     if (activeRequest(this.#running.state)?.versionId === id) return signIn;
     const media = this.#running.store.media(id);
@@ -132,7 +130,8 @@ export class PartyTymeSongs implements SongSupplier {
   /** Null: the account can play, or will in a moment. */
   #refusal(): string | null {
     if (this.#running.deployment.partyTyme === null) return NOT_CONNECTED;
-    return this.#account.signIn?.isPremium || this.#account.status.state === 'connecting' ? null : SIGN_IN;
+    const { premium, state } = this.#account.status;
+    return premium || state === 'connecting' ? null : SIGN_IN;
   }
 
   #find(versionId: string): PartyTymeVersion | null {
@@ -168,7 +167,7 @@ export class PartyTymeSongs implements SongSupplier {
       return 'done';
     } catch (error) {
       // The next sign-in brings it.
-      if (signIn.ended.aborted) return 'withdrawn';
+      if (this.#account.signIn !== signIn) return 'withdrawn';
       throw this.#refusalOf(error);
     }
   }

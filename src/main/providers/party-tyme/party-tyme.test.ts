@@ -147,11 +147,16 @@ test('a recording that the service has trouble with ends no sign-in', async () =
   expect(partyTyme.account.signIn).toBe(signIn);
   expect(asked('/authenticate')).toBe(1);
 
+  // When it really has ended, a song sounds on while the saved login renews it.
   party.forgetSessions();
-  expect(await partyTyme.search.search('umbrella')).toMatchObject({ songs: [] });
-  await partyTyme.account.settled();
-  expect(state()).toBe('connected');
+  const { searchId = '' } = await partyTyme.search.search('umbrella');
+  expect(partyTyme.search.version(searchId, '17', 'id')).toMatchObject({ title: 'Seventeen Umbrellas' });
   expect(asked('/authenticate')).toBe(2);
+  expect(signIn?.ended.aborted).toBe(false);
+  party.login.password = 'another';
+  party.forgetSessions();
+  expect(await partyTyme.search.search('umbrella')).toMatchObject({ status: 'disconnected' });
+  expect(signIn?.ended.reason.message).toMatch(/^Party Tyme did not accept/);
 });
 
 test('without Premium songs are found, and neither queued nor played', async () => {

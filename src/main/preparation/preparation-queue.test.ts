@@ -99,7 +99,7 @@ test('without a connection the others wait, and the one that failed for it is tr
   expect(begun).toEqual([]);
   connect(true);
   await finish(new NoConnection('No connection.'));
-  expect(queue.failureOf('a')).toBe('No connection.');
+  expect([queue.failureOf('a'), queue.progress('a').phase]).toEqual(['No connection.', 'waiting']);
   expect(queue.waiting).toEqual(['b']);
   connect(true);
   expect(queue.failureOf('a')).toBeNull();

@@ -82,7 +82,8 @@ export class PreparationQueue {
 
   progress(versionId: string): SongProgress {
     if (this.#running?.versionId === versionId) return this.#running.progress;
-    return this.#failures.get(versionId)?.progress ?? WAITING;
+    // What comes by itself once there is a connection still waits.
+    return (this.hasGivenUp(versionId) && this.#failures.get(versionId)?.progress) || WAITING;
   }
 
   /** The sentence of its last failure in this run. */

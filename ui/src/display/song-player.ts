@@ -7,20 +7,11 @@ import type {
 import type { DisplayPlayback, TempoCommand } from '../../../src/bridges/display-state.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter } from './audio-output-router.ts';
-import {
-  changeTempo,
-  createSongVideo,
-  isSeekable,
-  mediaErrorCode,
-  playErrorCode,
-  releaseVideo,
-  seekVideo,
-  stepBackFromEnd,
-} from './song-video.ts';
+import { type Player, PlayerFailure } from './players/player.ts';
+import { createSongVideo, createVideoPlayer, releaseVideo } from './players/video-player.ts';
 
 const TIMELINE_EVERY_MS = 350;
 const CHECKPOINT_EVERY_MS = 5000;
-const SMALLEST_SEEK_SECONDS = 0.001;
 
 /** Plays the song that the main process names and tells it what really happens. */
 export interface SongPlayer {
@@ -39,11 +30,11 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   const router = createAudioOutputRouter();
   let playback: DisplayPlayback | null = null;
   /** Another one for each performance, and after a failure. */
-  let video: HTMLVideoElement | null = null;
+  let player: Player | null = null;
   /** Of a song that may start next. */
   let early: { readonly src: string; readonly element: HTMLVideoElement } | null = null;
-  let videoFailed = false;
-  /** Of the last tempo that this video was given; 0: none. */
+  let hasFailed = false;
+  /** Of the last tempo that this player was given; 0: none. */
   let tempoRevision = 0;
   /** Raised with each new wish and each failure: an `applyPlayback` that waited and finds it changed gives up. */
   let applySequence = 0;
@@ -53,39 +44,34 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   let recoveryArmed = false;
   let lastTimelineReportAt = Number.NEGATIVE_INFINITY;
 
-  const reportVideoTimeline = (force: boolean) => {
+  const reportTimeline = (force: boolean) => {
     const now = performance.now();
-    if (!playback || !video || (!force && now - lastTimelineReportAt < TIMELINE_EVERY_MS)) return;
+    if (!playback || !player || (!force && now - lastTimelineReportAt < TIMELINE_EVERY_MS)) return;
     lastTimelineReportAt = now;
-    const { duration, currentTime: position, seekable } = video;
-    if (!Number.isFinite(duration) || duration <= 0) return;
-    report({
-      type: 'timeline',
-      generation: playback.generation,
-      position,
-      duration,
-      seekable: seekable.length > 0,
-    });
+    const { duration, position, isSeekable: seekable } = player;
+    if (duration === null) return;
+    report({ type: 'timeline', generation: playback.generation, position, duration, seekable });
   };
 
-  const reportVideoError = (element: HTMLVideoElement, generation: string, code: DisplayErrorCode) => {
-    if (element !== video || videoFailed) return;
-    videoFailed = true;
+  const reportFailure = (failed: Player, generation: string, code: DisplayErrorCode) => {
+    if (failed !== player || hasFailed) return;
+    hasFailed = true;
     applySequence += 1;
-    const position = element.currentTime;
-    router.invalidate(element);
+    const { position } = failed;
+    router.invalidate(failed);
     report({ type: 'error', generation, code, position });
   };
 
   const reportOutputError = (message: string) => {
-    if (!playback || !video || outputBlocked) return;
+    if (!playback || !player || outputBlocked) return;
     outputBlocked = true;
     outputErrorRevision += 1;
     recoveryArmed = false;
     applySequence += 1;
-    router.invalidate(video);
+    router.invalidate(player);
     const { generation } = playback;
-    report({ type: 'output-error', generation, revision: outputErrorRevision, position: video.currentTime, message });
+    const { position } = player;
+    report({ type: 'output-error', generation, revision: outputErrorRevision, position, message });
   };
 
   const loadEarly = (src: string | null) => {
@@ -101,42 +87,41 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     return element;
   };
 
-  const replaceVideo = (next: DisplayPlayback) => {
-    if (video) releaseVideo(video);
-    const element = videoOf(next);
-    video = element;
-    videoFailed = false;
+  const replacePlayer = (next: DisplayPlayback): Player => {
+    player?.release();
+    hasFailed = false;
     tempoRevision = 0;
-    area.append(element);
-
     const { generation } = next;
-    const on = (events: readonly string[], act: () => void) => {
-      for (const event of events) element.addEventListener(event, () => element === video && act());
-    };
     const reportPosition = (type: 'checkpoint' | 'ended') => {
-      if (!videoFailed) report({ type, generation, position: element.currentTime });
+      if (!hasFailed) report({ type, generation, position: created.position });
     };
     let lastCheckpointAt = Number.NEGATIVE_INFINITY;
-    on(['ended'], () => reportPosition('ended'));
-    on(['error'], () => reportVideoError(element, generation, mediaErrorCode(element.error?.code)));
-    on(['pause'], () => reportPosition('checkpoint'));
-    on(['pause', 'loadedmetadata', 'durationchange', 'progress', 'canplay', 'seeked'], () => reportVideoTimeline(true));
-    on(['timeupdate'], () => {
-      reportVideoTimeline(false);
-      const now = performance.now();
-      if (now - lastCheckpointAt <= CHECKPOINT_EVERY_MS) return;
-      lastCheckpointAt = now;
-      reportPosition('checkpoint');
+    const created: Player = createVideoPlayer(area, videoOf(next), {
+      moved() {
+        reportTimeline(false);
+        const now = performance.now();
+        if (now - lastCheckpointAt <= CHECKPOINT_EVERY_MS) return;
+        lastCheckpointAt = now;
+        reportPosition('checkpoint');
+      },
+      changed: () => reportTimeline(true),
+      paused() {
+        reportPosition('checkpoint');
+        reportTimeline(true);
+      },
+      ended: () => reportPosition('ended'),
+      failed: (code) => reportFailure(created, generation, code),
     });
-    reportVideoTimeline(true);
-    return element;
+    player = created;
+    reportTimeline(true);
+    return created;
   };
 
-  /** A video that failed leaves it unanswered: the one that takes its place answers. */
-  const applyTempo = (element: HTMLVideoElement, { generation, revision, tempo }: TempoCommand) => {
-    if (generation !== playback?.generation || revision <= tempoRevision || videoFailed) return;
+  /** A player that failed leaves it unanswered: the one that takes its place answers. */
+  const applyTempo = (current: Player, { generation, revision, tempo }: TempoCommand) => {
+    if (generation !== playback?.generation || revision <= tempoRevision || hasFailed) return;
     tempoRevision = revision;
-    const isApplied = changeTempo(element, tempo / 100);
+    const isApplied = current.changeTempo(tempo / 100);
     report(
       isApplied
         ? { type: 'tempoApplied', generation, revision, tempo }
@@ -144,20 +129,20 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     );
   };
 
-  const start = async (element: HTMLVideoElement, { generation, outputId }: DisplayPlayback) => {
+  const start = async (current: Player, { generation, outputId }: DisplayPlayback) => {
     const own = applySequence;
     const stillWanted = () => own === applySequence;
     try {
-      if (!(await router.prepare(element, outputId, stillWanted)) || !stillWanted()) return;
+      if (!(await router.prepare(current, outputId, stillWanted)) || !stillWanted()) return;
     } catch (error) {
       if (stillWanted()) reportOutputError(sentenceOf(error) || 'Could not use the selected output.');
       return;
     }
-    stepBackFromEnd(element);
     try {
-      await element.play();
+      await current.play();
     } catch (failure) {
-      if (stillWanted()) reportVideoError(element, generation, playErrorCode(failure));
+      if (!(failure instanceof PlayerFailure)) throw failure;
+      if (stillWanted()) reportFailure(current, generation, failure.code);
     }
   };
 
@@ -165,10 +150,10 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     const last = playback;
     applySequence += 1;
     playback = null;
-    if (video) {
-      router.invalidate(video);
-      releaseVideo(video);
-      video = null;
+    if (player) {
+      router.invalidate(player);
+      player.release();
+      player = null;
     }
     if (last) report({ type: 'silenced', generation: last.generation });
   };
@@ -178,36 +163,34 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!next) return stop();
       const last = playback;
       const changed = next.generation !== last?.generation || next.src !== last.src;
-      const retry = videoFailed && last?.status === 'paused' && next.status === 'playing';
+      const retry = hasFailed && last?.status === 'paused' && next.status === 'playing';
       if (changed) {
         outputBlocked = false;
         recoveryArmed = false;
       }
       playback = next;
-      const element = changed || retry || !video ? replaceVideo(next) : video;
-      element.volume = next.volume;
-      if (adjustment) applyTempo(element, adjustment);
+      const current = changed || retry || !player ? replacePlayer(next) : player;
+      current.volume = next.volume;
+      if (adjustment) applyTempo(current, adjustment);
 
       const acts = changed || next.status !== last.status || next.outputId !== last.outputId || recoveryArmed;
       if (!acts) return;
       applySequence += 1;
-      if (next.status === 'paused' || outputBlocked) return router.invalidate(element);
+      if (next.status === 'paused' || outputBlocked) return router.invalidate(current);
       recoveryArmed = false;
-      void start(element, next);
+      void start(current, next);
     },
 
     loadEarly,
 
     async handleDisplaySeek({ id, generation, position }) {
-      const element = video;
-      if (!element || playback?.generation !== generation) return;
-      const isThere = Math.abs(position - element.currentTime) < SMALLEST_SEEK_SECONDS;
+      const current = player;
+      if (!current || playback?.generation !== generation) return;
       // Also a player that has yet to load answers: the host's controls wait for it.
-      const arrived = isSeekable(element, position) && (isThere || (await seekVideo(element, position)));
+      const arrived = await current.seek(position);
       // The application waits for it at its end too, when the song is gone already.
-      const ok = arrived && element === video;
-      report({ type: 'seek-result', id, generation, position: element.currentTime, ok });
-      reportVideoTimeline(true);
+      report({ type: 'seek-result', id, generation, position: current.position, ok: arrived && current === player });
+      reportTimeline(true);
     },
 
     handleOutputRecovery({ generation, revision }) {
@@ -217,10 +200,10 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     },
 
     silence(isSilent) {
-      if (!video || playback?.status !== 'playing' || outputBlocked) return;
+      if (!player || playback?.status !== 'playing' || outputBlocked) return;
       applySequence += 1;
-      if (isSilent) router.invalidate(video);
-      else void start(video, playback);
+      if (isSilent) router.invalidate(player);
+      else void start(player, playback);
     },
 
     reportOutputError,

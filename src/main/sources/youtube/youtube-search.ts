@@ -26,7 +26,7 @@ const TROUBLES = {
   'configuration-error':
     'Add approved UC channel IDs or @handles, or import a subscriptions export before searching approved channels only.',
   'dependency-missing':
-    'YouTube search needs yt-dlp. Check the selected build or prepare it in Preferences → Video Downloads & Cache.',
+    'YouTube search needs yt-dlp. Check the selected build or prepare it in Preferences → Caching & Filesystem.',
   unavailable: 'YouTube search is unavailable. Try again later; other sources remain available.',
   'invalid-response': 'YouTube returned incomplete or invalid metadata. Update yt-dlp and try again.',
   'timed-out': 'YouTube search timed out. Try a more specific query or check the connection.',

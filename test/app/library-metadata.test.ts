@@ -77,7 +77,9 @@ test(
     const tagged = fillLibrary(450);
     const host = await start({});
     await findPreference(host, 'filename templates');
-    const templates = await host.waitForSelector('dialog textarea');
+    const templates = await host.waitForSelector(
+      'dialog ::-p-aria([role="textbox"][name="Filename and folder templates (1-per-line)"])',
+    );
     await templates?.type('{DJ Code} - {Artist} - {Title}');
     await click(host, 'Preview filename metadata changes', 'button');
     await line(host, '450 matched · 450 with changes');

@@ -11,7 +11,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
+import { secretsInMemory } from '../../providers/secrets.fixture.ts';
+import { findOrKeepDeviceKey, loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
 
 const KEY = 'k'.repeat(43);
 let folder: string;
@@ -29,6 +30,17 @@ test('whoever asks first and at once gets the same secret, which nobody else can
   expect(keys[0]).toMatch(/^[\w-]{43}$/);
   expect(statSync(file).mode & 0o777).toBe(0o600);
   expect(readdirSync(folder)).toEqual([ROOM_DEVICE_KEY_FILE]);
+});
+
+test('where files protect nothing, the system keeps the secret of each profile', async () => {
+  const secrets = secretsInMemory();
+  const ask = (name: string) => findOrKeepDeviceKey(secrets, join(folder, name));
+  const [key, again, other] = await Promise.all([ask('one'), ask('one'), ask('other')]);
+  expect(key).toMatch(/^[\w-]{43}$/);
+  expect([again, await ask('one')]).toEqual([key, key]);
+  expect(other).not.toBe(key);
+  secrets.isLocked = true;
+  await expect(ask('one')).rejects.toThrow('Secure device storage is unavailable.');
 });
 
 test.each<[string, () => void, string]>([

@@ -5,9 +5,12 @@ import { lstatOrNull } from '../../../machine/file-identity.ts';
 import { isOwnFolder } from '../../../machine/private-file.ts';
 import { publishFile } from '../../../machine/publish-file.ts';
 import { readPrivateFile, UnfitFile, type UnfitReason } from '../../../machine/read-file.ts';
-import { newSecret } from '../../../machine/secrets.ts';
+import { digestOf, newSecret } from '../../../machine/secrets.ts';
+import { NoSecretStore, type SecretStore, systemSecrets } from '../../../platform/secret-store.ts';
 import { isSecret } from '../../../remote/credentials.ts';
 import { errorCode } from '../../../shared/failure.ts';
+import { inTurn } from '../../../shared/in-turn.ts';
+import { APPLICATION_NAME } from '../../../shared/product-names.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 
 /** In the profile. */
@@ -32,9 +35,9 @@ export async function loadOrCreateRoomDeviceKey(path: string): Promise<string> {
   if (!isAbsolute(path)) throw new Refusal('Invalid room device storage.');
   const folder = await realpath(dirname(path));
   if (!(await isOwnFolder(folder))) throw new Refusal(NOT_PRIVATE);
-  // There the file's permissions protect nothing, and the platform has no store for secrets yet.
-  if (process.platform === 'win32') throw new Refusal('Secure device storage is unavailable.');
   const file = join(folder, basename(path));
+  // There the file's permissions protect nothing.
+  if (process.platform === 'win32') return findOrKeepDeviceKey(systemSecrets(APPLICATION_NAME), file);
   for (let attempt = 1; ; attempt += 1) {
     try {
       const key = (await lstatOrNull(file)) ? await loadKey(file) : await createKey(file);
@@ -45,6 +48,25 @@ export async function loadOrCreateRoomDeviceKey(path: string): Promise<string> {
       if (error.reason !== 'changed' || attempt === MOST_ATTEMPTS) throw new Refusal(UNFIT[error.reason]);
     }
   }
+}
+
+const keptInTurn = inTurn();
+
+/** The same in the system's own store for secrets. `file` tells the profiles of this user apart. */
+export function findOrKeepDeviceKey(secrets: SecretStore, file: string): Promise<string> {
+  const name = `Room device ${digestOf(file).slice(0, 16)}`;
+  return keptInTurn(async () => {
+    try {
+      const known = await secrets.read(name);
+      const key = known ? Buffer.from(known).toString('latin1') : newSecret();
+      if (!isSecret(key)) throw new Refusal('Invalid room device key.');
+      if (!known) await secrets.write(name, Buffer.from(key, 'latin1'));
+      return key;
+    } catch (error) {
+      if (!(error instanceof NoSecretStore)) throw error;
+      throw new Refusal('Secure device storage is unavailable.', { cause: error });
+    }
+  });
 }
 
 async function loadKey(file: string): Promise<string> {

@@ -17,8 +17,6 @@ export async function buildWhenChanged(
   const now = describe(sources);
   if (existsSync(stamp) && (await readFile(stamp, 'utf8')) === now) return;
   console.log(`Building the ${what} …`);
-  // Otherwise a build for tests, or for a developer who has set another, would hold React's slower development form.
-  process.env.NODE_ENV = 'production';
   await build();
   await replaceFile(stamp, now);
 }

@@ -4,8 +4,6 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildWhenChanged, replaceFile, root } from './build.ts';
 
-const target = join(root, 'build/pages');
-const remoteTarget = join(root, 'build/remote-pages');
 const sources = ['ui', 'src/shared', 'src/domain', 'src/bridges', 'src/remote', 'package-lock.json', 'tools/pages.ts'];
 const day = 24 * 60 * 60 * 1000;
 
@@ -33,10 +31,18 @@ async function buildInto(folder: string, modes: readonly string[]): Promise<void
   await removeOldAssets(folder);
 }
 
+/** Into its folders `pages` and `remote-pages`. */
+export async function buildPagesInto(folder: string): Promise<void> {
+  // Otherwise a build for tests, or for a developer who has set another, would hold React's slower development form.
+  process.env.NODE_ENV = 'production';
+  await Promise.all([
+    buildInto(join(folder, 'pages'), ['pages', 'system']),
+    buildInto(join(folder, 'remote-pages'), ['remote']),
+  ]);
+}
+
 export default function buildPages(): Promise<void> {
-  return buildWhenChanged('pages', sources, async () => {
-    await Promise.all([buildInto(target, ['pages', 'system']), buildInto(remoteTarget, ['remote'])]);
-  });
+  return buildWhenChanged('pages', sources, () => buildPagesInto(join(root, 'build')));
 }
 
 if (import.meta.main) await buildPages();

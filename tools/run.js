@@ -1,4 +1,4 @@
-// What `npm start`, `npm test`, `npm run check` and `npm run bench` call. It runs on any Node from 20 on and needs no
+// What `npm start`, `npm test` and the others in package.json call. It runs on any Node from 20 on and needs no
 // package: it installs the packages, then hands over to the Node that came with them.
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
@@ -13,6 +13,7 @@ const commands = {
   start: [['tools/prepare.ts'], ['src/main/start.ts', ...rest]],
   test: [['tools/prepare.ts', '--tests'], ['tools/check.ts'], ['node_modules/vitest/vitest.mjs', 'run', ...rest]],
   check: [['tools/check.ts']],
+  package: [['tools/prepare.ts'], ['tools/package.ts']],
   bench: [
     ['tools/prepare.ts', '--tests'],
     ['tools/bench.ts', ...rest],

@@ -1,8 +1,15 @@
 import { enableCompileCache } from 'node:module';
-import { resolve } from 'node:path';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { findCacheFolder } from '../machine/system-folders.ts';
 
 // Before anything else is read: the next start then needs a good part of a second less.
-enableCompileCache(resolve(import.meta.dirname, '../../build/compile-cache'));
+const { env, platform } = process;
+const folder = env.MELVANE_RESOURCES
+  ? // Where a delivered application lies, its user can't write.
+    join(findCacheFolder(platform, env, homedir()), 'tarnwick-melvane')
+  : resolve(import.meta.dirname, '../../build');
+enableCompileCache(join(folder, 'compile-cache'));
 const { takeFirstSteps } = await import('./first-steps.ts');
 const firstSteps = await takeFirstSteps();
 const { launch } = await import('./launch.ts');

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempDisposableSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { findApplicationDataFolder } from '../machine/application-data-folder.ts';
-import { findCacheFolder, findVideosFolder, readApplicationFacts } from './application-facts.ts';
+import { findApplicationDataFolder, findCacheFolder } from '../machine/system-folders.ts';
+import { findVideosFolder, readApplicationFacts } from './application-facts.ts';
 
 test.each([
   ['linux', {}, '/home/ann/.config', '/home/ann/.cache'],

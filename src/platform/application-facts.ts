@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative } from 'node:path';
-import { type Environment, findApplicationDataFolder } from '../machine/application-data-folder.ts';
 import { readSmallFileNow } from '../machine/read-file.ts';
+import { type Environment, findApplicationDataFolder, findCacheFolder } from '../machine/system-folders.ts';
 import { isRecord } from '../shared/record.ts';
 import type { ApplicationFacts } from './application.ts';
 
@@ -29,13 +29,6 @@ export function readApplicationFacts(applicationFolder: string): ApplicationFact
     workingFolder: process.env.INIT_CWD || process.cwd(),
     systemLanguage: new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).baseName,
   };
-}
-
-export function findCacheFolder(platform: NodeJS.Platform, environment: Environment, home: string): string {
-  if (platform === 'win32') return environment.LOCALAPPDATA || join(home, 'AppData', 'Local');
-  if (platform === 'darwin') return join(home, 'Library', 'Caches');
-  const chosen = environment.XDG_CACHE_HOME;
-  return chosen && isAbsolute(chosen) ? chosen : join(home, '.cache');
 }
 
 /** On Linux the desktop names the folder, often in the user's language: XDG_VIDEOS_DIR="$HOME/Vidéos". */

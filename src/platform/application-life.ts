@@ -1,7 +1,7 @@
 import type { Application, ApplicationFacts, Launch } from './application.ts';
 import { showSystemErrorBox } from './application-error-box.ts';
 import { createQuitOrder } from './application-quit.ts';
-import { type Relaunch, startAfterThisProcess } from './application-relaunch.ts';
+import { type Relaunch, startAfterThisProcess, takeOwnVariables } from './application-relaunch.ts';
 import { isWithoutMonitor } from './browser.ts';
 import { reportFault } from './faults.ts';
 import type { Desktop, Refusable } from './platform.ts';
@@ -19,6 +19,7 @@ export interface ApplicationLife extends Application {
 }
 
 export function createApplication(facts: ApplicationFacts): ApplicationLife {
+  const ownVariables = takeOwnVariables();
   const laterLaunch = createSignal<Launch & Refusable>(reportFault);
   const quitRequested = createSignal<Refusable>(reportFault);
   const finalNotice = createSignal<Refusable>(reportFault);
@@ -42,7 +43,7 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
       if (desktop) await settled(desktop.close(), undefined);
       try {
         releaseProfile();
-        if (nextLaunch) startAfterThisProcess(nextLaunch);
+        if (nextLaunch) startAfterThisProcess(nextLaunch, ownVariables);
       } catch (error) {
         reportFault(error);
       }

@@ -1,6 +1,6 @@
 import { basename, dirname, join, resolve } from 'node:path';
-import { type Environment, findApplicationDataFolder } from '../../machine/application-data-folder.ts';
 import { readSmallFile, UnfitFile } from '../../machine/read-file.ts';
+import { type Environment, findApplicationDataFolder } from '../../machine/system-folders.ts';
 import { errorCode } from '../../shared/failure.ts';
 import { hasOnlyKeys, isRecord } from '../../shared/record.ts';
 import { CONTROL_DISCOVERY_NAME } from '../discovery.ts';

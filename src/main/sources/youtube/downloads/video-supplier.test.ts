@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
 import { createSongPreparation } from '../../../preparation/song-preparation.ts';
 import { unconnectedSongs } from '../../../preparation/unconnected-songs.ts';
@@ -19,9 +20,7 @@ import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';
 
 /** Does what the first word of the video's id says. */
-const YT_DLP = `#!/bin/sh
-for last; do :; done
-id=\${last#*v=}
+const YT_DLP = `
 video() { printf '\\0\\0\\0\\040ftypisom and a song' > video.mp4; }
 echo begun >> "$0.log"
 case $id in
@@ -45,9 +44,8 @@ let changed: () => void;
 beforeEach(() => {
   trial = runningTrial();
   const { running, services } = trial;
-  program = join(running.profileFolder, 'yt-dlp');
+  program = standInYtDlp(running.profileFolder, YT_DLP);
   cache = join(realpathSync(running.profileFolder), 'videos');
-  writeFileSync(program, YT_DLP, { mode: 0o700 });
   running.writeSettings({ ...running.settings, ytDlpExecutable: program, karaokeNerdsCacheDirectory: cache });
   changed = () => {};
   left = new LeftFolders(running.profileFolder, () => {});

@@ -35,6 +35,8 @@ interface Basis {
 }
 
 const PLAYS = 'Stop this performance first, then Retry and Play. Your request stays in the queue.';
+/** So many songs ahead the disk itself is asked: what was known of it may be old. */
+const LOOKED_AT = 100;
 /** The reason of a download's end when the show no longer allows its song. */
 const WITHDRAWN = 'withdrawn';
 
@@ -112,7 +114,9 @@ export class VideoSupplier implements SongSupplier {
     const { preparation } = this.#services;
     const { active } = this.queue;
     if (active !== null && !this.#find(active)) this.#download?.end.abort(WITHDRAWN);
-    const missing = versionIds.filter((id) => !preparation.isReady(id));
+    const isThere = (id: string, place: number) =>
+      place < LOOKED_AT ? preparation.isHere(id) : preparation.isReady(id);
+    const missing = versionIds.filter((id, place) => !isThere(id, place));
     // It had come in this run, and its file is gone since then.
     for (const id of missing) if (this.queue.failureOf(id) === null) this.queue.forget(id);
     this.queue.follow(missing);
@@ -131,6 +135,7 @@ export class VideoSupplier implements SongSupplier {
         inspectCachedVideo(media, this.#check, signal),
       );
       const basis = { versionId, videoId: version.source.videoId, media, damaged: identity };
+      if (this.queue.active === versionId) return true;
       this.#refuseWhenChanged(basis);
       if (valid) return false;
       this.#damaged.set(versionId, basis);
@@ -141,7 +146,10 @@ export class VideoSupplier implements SongSupplier {
 
   /** By the id of the download that runs, or of a version that waits. */
   cancel(id: string): boolean {
-    if (this.#download?.job.id !== id) return this.queue.cancel(id);
+    if (this.#download?.job.id !== id) {
+      this.#damaged.delete(id);
+      return this.queue.cancel(id);
+    }
     if (!['preparing', 'downloading', 'verifying'].includes(this.#download.job.phase)) return false;
     this.#tell({ phase: 'cancelling', message: 'Stopping the download.' });
     this.#download.end.abort(new Cancelled());
@@ -187,12 +195,13 @@ export class VideoSupplier implements SongSupplier {
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
     await this.#leaving;
     const { store } = this.#running;
+    const damaged = this.#damaged.get(versionId);
+    this.#damaged.delete(versionId);
     const version = this.#find(versionId);
     if (!version) throw new Refusal('This video is unavailable.');
     const { source, title, artist } = version;
     const { videoId, brandSlug = null } = source;
-    const basis = this.#damaged.get(versionId) ?? { versionId, videoId, media: store.media(versionId), damaged: null };
-    this.#damaged.delete(versionId);
+    const basis = damaged ?? { versionId, videoId, media: store.media(versionId), damaged: null };
     if (!basis.damaged && this.#services.preparation.isHere(versionId)) return 'done';
 
     const end = new AbortController();

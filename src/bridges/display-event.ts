@@ -32,7 +32,10 @@ export type DisplayErrorCode =
   | 'MEDIA_ERR_DECODE'
   | 'MEDIA_ERR_SRC_NOT_SUPPORTED'
   | 'PLAY_BLOCKED'
-  | 'PLAY_FAILED';
+  | 'PLAY_FAILED'
+  /** Of a recording in parts: one of them can't be read, or there is more than can be mixed while it plays. */
+  | 'decode'
+  | 'requires-premix';
 
 export interface DisplaySeekRequest {
   readonly id: string;

@@ -1,5 +1,6 @@
 import type { Settings, SingerBranding } from '../domain/settings/settings.ts';
 import type { ShortcutMap } from '../domain/settings/shortcuts.ts';
+import type { Lyrics } from '../domain/songs/lyrics.ts';
 import type { QueueView } from './queue-view.ts';
 
 /** The whole wanted picture of the singer display. */
@@ -36,13 +37,12 @@ export interface TempoCommand {
   readonly tempo: number;
 }
 
-export interface DisplayPlayback {
+export type DisplayPlayback = DisplayVideo | DisplayStems;
+
+interface DisplayPerformance {
   /** Another one for each start of a song; the same when it resumes. */
   readonly generation: string;
   readonly status: 'playing' | 'paused';
-  readonly kind: 'video';
-  /** In the form "qmr-media://ROUTE/ID". */
-  readonly src: string;
   /** In seconds, as last saved: where a new player begins, and nothing to one that already plays. */
   readonly position: number;
   readonly title: string;
@@ -51,6 +51,26 @@ export interface DisplayPlayback {
   readonly volume: number;
   /** Empty: the system's own output. */
   readonly outputId: string;
+}
+
+export interface DisplayVideo extends DisplayPerformance {
+  readonly kind: 'video';
+  /** In the form "qmr-media://ROUTE/ID". */
+  readonly src: string;
+}
+
+/** A recording whose parts the display mixes, and whose words it draws. No song is published so yet. */
+export interface DisplayStems extends DisplayPerformance {
+  readonly kind: 'stems';
+  /** The same ones in all states of a generation; only their volumes change. */
+  readonly stems: readonly DisplayStem[];
+  readonly lyrics: Lyrics;
+}
+
+export interface DisplayStem {
+  /** Of an Ogg file with Vorbis or Opus, in the form "qmr-media://ROUTE/ID". */
+  readonly src: string;
+  readonly volume: number;
 }
 
 /** Everything that the queue display shows. */

@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { displayBridge } from '../../src/bridges/display-bridge.ts';
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from '../../src/bridges/display-event.ts';
-import type { DisplayPlayback, DisplayState } from '../../src/bridges/display-state.ts';
+import type { DisplayState, DisplayVideo } from '../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { DEFAULT_SHORTCUTS } from '../../src/domain/settings/shortcuts.ts';
 import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
@@ -45,14 +45,14 @@ const ORIGIN = 'http://app.melvane.localhost';
 
 /**
  * The singer display's page as the application serves it, in a real browser with a stand-in for its bridge. The address
- * "qmr-media://play/a" gives the file "a.mp4" of the given folder.
+ * "qmr-media://play/a" gives the file "a.mp4" of the given folder, "qmr-media://stem/a" its "a.ogg".
  */
 export async function openDisplayPages(songs: string): Promise<DisplayPages> {
   const files = await buildPage('display', []);
   const server = createServer(({ url = '/', headers }, response) => {
     const name = new URL(url, ORIGIN).pathname.slice(1);
-    const song = /^qmr-media\/play\/(\w+)$/.exec(name)?.[1];
-    if (song) return void sendSong(join(songs, `${song}.mp4`), headers.range, response);
+    const [, route, song] = /^qmr-media\/(play|stem)\/(\w+)$/.exec(name) ?? [];
+    if (song) return void sendSong(join(songs, song + (route === 'play' ? '.mp4' : '.ogg')), headers.range, response);
     sendFile(files, name, response);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -150,7 +150,7 @@ export function displayState(changes: Partial<DisplayState>): DisplayState {
   };
 }
 
-export function playing(changes: Partial<DisplayPlayback>): DisplayPlayback {
+export function playing(changes: Partial<DisplayVideo>): DisplayVideo {
   return {
     generation: 'one',
     status: 'playing',

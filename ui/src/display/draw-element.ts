@@ -22,6 +22,8 @@ export function drawElement(
       drawContained(context, pictureOf(element), element.videoWidth, element.videoHeight, box, style);
     } else if (element instanceof HTMLImageElement) {
       drawContained(context, element, element.naturalWidth, element.naturalHeight, box, style);
+    } else if (element instanceof HTMLCanvasElement) {
+      drawContained(context, element, element.width, element.height, box, style);
     } else if (element instanceof SVGGeometryElement) {
       drawLines(context, element, style);
     }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
+import type { DisplayStems } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
 import { makeSong } from '../../../test/app/karaoke-night.ts';
 import { displayState, openDisplayPages, playing } from '../../../test/display-page/open-display-pages.ts';
@@ -26,11 +27,32 @@ const song = playing({
   singer: 'Maximiliana Featheringstone-Okonkwo of the Upper Meadows & مريم الفنار & さくら and the Night Choir',
 });
 
+const { src: _, ...performance } = song;
+const line = { box: null, leadIn: null, syllables: [{ startSeconds: 0, endSeconds: 4, text: 'Leave a light on' }] };
+const fade = { startSeconds: 0, durationSeconds: 0 };
+const words: DisplayStems = {
+  ...performance,
+  kind: 'stems',
+  stems: [{ src: 'qmr-media://stem/nothing', volume: 1 }],
+  lyrics: {
+    durationSeconds: 5,
+    bounds: { x: 0, y: 0, width: 640, height: 360 },
+    countIns: [],
+    pages: [
+      {
+        ...{ startSeconds: 0, endSeconds: 5, fadeIn: fade, fadeOut: fade, lines: [line] },
+        ...{ isFirstSingers: true, sungColor: null, unsungColor: null, rightToLeft: false },
+      },
+    ],
+  },
+};
+
 const large = { width: 1600, height: 1000 };
 
 test.each([
   ['of a song', large, displayState({ playback: song, next, logo, branding })],
   ['of a song, for the host’s preview', { width: 640, height: 400 }, displayState({ playback: song })],
+  ['of the words of a song', large, displayState({ playback: words, next, logo, branding })],
   ['of a banner between songs', large, displayState({ next, logo, branding, roomQrUrl })],
   [
     'of a banner below a logo in the middle',
@@ -40,12 +62,13 @@ test.each([
 ])('the picture that the page makes %s looks like the page', async (_what, size, state) => {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  if (state.playback) makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
+  if (state.playback?.kind === 'video') makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
   await show(state);
-  if (state.playback) await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
+  if (state.playback?.kind === 'video')
+    await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
   await page.evaluate(async () => {
     await document.fonts.ready;
     // The banner still runs, but gets nowhere.

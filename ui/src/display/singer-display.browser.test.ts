@@ -2,7 +2,7 @@ import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { DisplayPlayback } from '../../../src/bridges/display-state.ts';
+import type { DisplayVideo } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
 import { makeSong } from '../../../test/app/karaoke-night.ts';
 import {
@@ -42,7 +42,7 @@ beforeEach(async () => {
 });
 afterEach(() => display.page.close());
 
-const play = (changes: Partial<DisplayPlayback>) => display.show(displayState({ playback: playing(changes) }));
+const play = (changes: Partial<DisplayVideo>) => display.show(displayState({ playback: playing(changes) }));
 const loudness = (output: string) => () => sound.loudness(output);
 const videos = () =>
   display.page.evaluate(() =>

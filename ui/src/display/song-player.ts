@@ -4,10 +4,11 @@ import type {
   DisplaySeekRequest,
   OutputRecovery,
 } from '../../../src/bridges/display-event.ts';
-import type { DisplayPlayback, TempoCommand } from '../../../src/bridges/display-state.ts';
+import type { DisplayPlayback, DisplayVideo, TempoCommand } from '../../../src/bridges/display-state.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter } from './audio-output-router.ts';
-import { type Player, PlayerFailure } from './players/player.ts';
+import { type Player, PlayerFailure, type PlayerListener } from './players/player.ts';
+import { StemPlayer } from './players/stem-player.ts';
 import { createSongVideo, createVideoPlayer, releaseVideo } from './players/video-player.ts';
 
 const TIMELINE_EVERY_MS = 350;
@@ -80,7 +81,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   };
 
   /** The one that was loaded early, if it is of this song and could be loaded. */
-  const videoOf = (next: DisplayPlayback) => {
+  const videoOf = (next: DisplayVideo) => {
     if (early?.src !== next.src || early.element.error) return createSongVideo(next);
     const { element } = early;
     early = null;
@@ -96,7 +97,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!hasFailed) report({ type, generation, position: created.position });
     };
     let lastCheckpointAt = Number.NEGATIVE_INFINITY;
-    const created: Player = createVideoPlayer(area, videoOf(next), {
+    const listener: PlayerListener = {
       moved() {
         reportTimeline(false);
         const now = performance.now();
@@ -111,7 +112,9 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       },
       ended: () => reportPosition('ended'),
       failed: (code) => reportFailure(created, generation, code),
-    });
+    };
+    const created: Player =
+      next.kind === 'video' ? createVideoPlayer(area, videoOf(next), listener) : new StemPlayer(area, next, listener);
     player = created;
     reportTimeline(true);
     return created;
@@ -162,7 +165,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     applyPlayback(next, adjustment) {
       if (!next) return stop();
       const last = playback;
-      const changed = next.generation !== last?.generation || next.src !== last.src;
+      const changed = next.generation !== last?.generation || addressesOf(next) !== addressesOf(last);
       const retry = hasFailed && last?.status === 'paused' && next.status === 'playing';
       if (changed) {
         outputBlocked = false;
@@ -170,7 +173,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       }
       playback = next;
       const current = changed || retry || !player ? replacePlayer(next) : player;
-      current.volume = next.volume;
+      current.setVolumes(next);
       if (adjustment) applyTempo(current, adjustment);
 
       const acts = changed || next.status !== last.status || next.outputId !== last.outputId || recoveryArmed;
@@ -208,4 +211,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
 
     reportOutputError,
   };
+}
+
+function addressesOf(playback: DisplayPlayback): string {
+  return playback.kind === 'video' ? playback.src : playback.stems.map(({ src }) => src).join(' ');
 }

@@ -1,4 +1,5 @@
 import type { DisplayErrorCode } from '../../../../src/bridges/display-event.ts';
+import type { DisplayPlayback } from '../../../../src/bridges/display-state.ts';
 import type { SoundTarget } from '../audio-output-router.ts';
 
 /** Plays one song for one performance. It begins where the song was left, paused and muted. */
@@ -8,7 +9,8 @@ export interface Player extends SoundTarget {
   /** Null: not known yet. */
   readonly duration: number | null;
   readonly isSeekable: boolean;
-  volume: number;
+  /** As the host wants them now, at once. */
+  setVolumes(playback: DisplayPlayback): void;
   /** From where it is, or from just before its end. Fails with a `PlayerFailure`, unless it is paused meanwhile. */
   play(): Promise<void>;
   /** False: it can't get there. */

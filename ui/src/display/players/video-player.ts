@@ -1,5 +1,5 @@
 import type { DisplayErrorCode } from '../../../../src/bridges/display-event.ts';
-import type { DisplayPlayback } from '../../../../src/bridges/display-state.ts';
+import type { DisplayVideo } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
 
@@ -11,7 +11,7 @@ export function createSongVideo({
   src,
   position,
   volume,
-}: Pick<DisplayPlayback, 'src' | 'position' | 'volume'>): HTMLVideoElement {
+}: Pick<DisplayVideo, 'src' | 'position' | 'volume'>): HTMLVideoElement {
   const video = document.createElement('video');
   video.muted = true;
   video.volume = volume;
@@ -50,10 +50,7 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
     set muted(isMuted) {
       video.muted = isMuted;
     },
-    get volume() {
-      return video.volume;
-    },
-    set volume(volume) {
+    setVolumes({ volume }) {
       video.volume = volume;
     },
     ...(video.setSinkId && { setSinkId: (deviceId: string) => video.setSinkId(deviceId) }),

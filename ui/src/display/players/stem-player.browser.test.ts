@@ -1,0 +1,141 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { DisplayEvent } from '../../../../src/bridges/display-event.ts';
+import type { DisplayStems } from '../../../../src/bridges/display-state.ts';
+import type { Lyrics } from '../../../../src/domain/songs/lyrics.ts';
+import {
+  type DisplayPage,
+  type DisplayPages,
+  displayState,
+  openDisplayPages,
+  playing,
+} from '../../../../test/display-page/open-display-pages.ts';
+import { type SoundServer, startSoundServer } from '../../../../test/fixtures/sound-server.ts';
+
+const patiently = { timeout: 20_000 };
+const HEARD = 0.05;
+const SECONDS = 21;
+
+let folder = '';
+let sound: SoundServer;
+let pages: DisplayPages;
+let display: DisplayPage;
+
+/** One tone. */
+function makeStem(id: string, tone: string, ...codec: readonly string[]): void {
+  const source = `aevalsrc=${tone}:s=48000:d=${SECONDS}`;
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, ...codec, join(folder, `${id}.ogg`)]);
+}
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'melvane-stems-'));
+  const vorbis = ['-c:a', 'libvorbis', '-q:a', '6'];
+  makeStem('low', '0.4*sin(300*2*PI*t)', ...vorbis);
+  makeStem('high', '0.4*sin(900*2*PI*t)', ...vorbis);
+  makeStem('wave', '0.4*sin(3000*2*PI*t)', ...vorbis);
+  makeStem('opposite', '-0.4*sin(3000*2*PI*t)', '-c:a', 'libopus', '-b:a', '160k');
+  sound = await startSoundServer();
+  sound.plugIn('room');
+  pages = await openDisplayPages(folder);
+});
+afterAll(async () => {
+  await pages.close();
+  await sound.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(async () => {
+  display = await pages.open();
+});
+afterEach(() => display.page.close());
+
+const LYRICS: Lyrics = {
+  durationSeconds: SECONDS,
+  bounds: { x: 0, y: 0, width: 640, height: 360 },
+  pages: [],
+  countIns: [],
+};
+const play = (volumes: Readonly<Record<string, number>>, changes: Partial<DisplayStems> = {}) => {
+  const { src: _, ...performance } = playing({});
+  const stems = Object.entries(volumes).map(([id, volume]) => ({ src: `qmr-media://stem/${id}`, volume }));
+  const playback: DisplayStems = { ...performance, kind: 'stems', stems, lyrics: LYRICS, ...changes };
+  return display.show(displayState({ playback }));
+};
+const pitch = async () => ((await sound.loudness('room')) < HEARD ? 0 : Math.round((await sound.pitch('room')) / 100));
+const reports = async <Type extends DisplayEvent['type']>(type: Type) =>
+  (await display.events()).filter((event): event is Extract<DisplayEvent, { type: Type }> => event.type === type);
+
+test('each part is as loud as the host wants it, at once', async () => {
+  await play({ low: 1, high: 0 });
+  await expect.poll(pitch, patiently).toBe(3);
+  await play({ low: 0, high: 1 });
+  await expect.poll(pitch, patiently).toBe(9);
+  await play({ low: 0, high: 1 }, { status: 'paused' });
+  await expect.poll(pitch, patiently).toBe(0);
+  await play({ low: 1, high: 0 });
+  await expect.poll(pitch, patiently).toBe(3);
+  await display.show(displayState({}));
+  await expect.poll(pitch, patiently).toBe(0);
+  expect(await reports('error')).toEqual([]);
+});
+
+test('the parts stay together to the sample, from piece to piece: one that is the opposite of the other silences it', async () => {
+  await play({ wave: 1, opposite: 0 });
+  await expect.poll(pitch, patiently).toBe(30);
+  await play({ wave: 1, opposite: 1 });
+  await expect.poll(() => sound.loudness('room'), patiently).toBeLessThan(HEARD);
+  const position = async () => (await reports('timeline')).at(-1)?.position ?? 0;
+  while ((await position()) < 10) expect(await sound.loudness('room')).toBeLessThan(HEARD);
+});
+
+test('the parts are heard on the chosen output alone; when that is gone, nowhere until the host goes on', async () => {
+  const unplugBooth = sound.plugIn('booth');
+  const findBooth = () =>
+    display.page.evaluate(async () => {
+      const devices = await navigator.mediaDevices.enumerateDevices();
+      return devices.find(({ label }) => label === 'booth')?.deviceId ?? '';
+    });
+  await expect.poll(findBooth, patiently).not.toBe('');
+  const outputId = await findBooth();
+  await play({ low: 1 }, { outputId });
+  await expect.poll(() => sound.loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  expect(await sound.loudness('room')).toBe(0);
+
+  unplugBooth();
+  await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ revision: 1 }]);
+  expect(await sound.loudness('room')).toBe(0);
+  await play({ low: 1 }, { status: 'paused' });
+  await display.recoverOutput({ generation: 'one', revision: 1 });
+  await play({ low: 1 });
+  await expect.poll(pitch, patiently).toBe(3);
+});
+
+test('the host goes to another place, the song ends, and resumed there it ends again', async () => {
+  await play({ low: 1 });
+  await expect.poll(pitch, patiently).toBe(3);
+  await display.seek({ id: 'beyond', generation: 'one', position: SECONDS + 1 });
+  await display.seek({ id: 'end', generation: 'one', position: SECONDS - 1 });
+  await expect
+    .poll(() => reports('seek-result'), patiently)
+    .toMatchObject([
+      { id: 'beyond', ok: false },
+      { id: 'end', ok: true },
+    ]);
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(1);
+  expect((await reports('ended'))[0]?.position).toBeCloseTo(SECONDS, 1);
+  await play({ low: 1 }, { status: 'paused' });
+  await play({ low: 1 });
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(2);
+});
+
+test.each([
+  ['decode', { low: 1, lost: 1 }],
+  ['requires-premix', Object.fromEntries(Array.from({ length: 13 }, (_, index) => [`stem${index}`, 1]))],
+])('a song that can’t be played is reported once: %s', async (code, stems) => {
+  await play(stems, { position: 7 });
+  await expect.poll(() => reports('error'), patiently).toHaveLength(1);
+  expect(await reports('error')).toMatchObject([{ code, position: 7 }]);
+  expect(await sound.loudness('room')).toBe(0);
+});

@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path';
+import type { SongProgress } from '../../../bridges/preparation.ts';
 import { PartyTymeError } from '../../../catalog/party-tyme/consumer-api.ts';
 import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
@@ -16,7 +17,14 @@ import type { Uses } from '../../services.ts';
 import { activeRequest } from '../../show/song-media.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
 import type { PartyTymeAccount, PartyTymeSignIn } from './party-tyme-account.ts';
-import { contentKeyOf, downloadVideo, makeAccountFolder, savedFingerprint, videoPath } from './video-file.ts';
+import {
+  contentKeyOf,
+  downloadVideo,
+  makeAccountFolder,
+  savedFingerprint,
+  type VideoDownload,
+  videoPath,
+} from './video-file.ts';
 
 type PartyTymeVersion = LibraryVersion & {
   readonly source: Extract<StreamingSource, { readonly provider: 'partytyme' }>;
@@ -24,6 +32,7 @@ type PartyTymeVersion = LibraryVersion & {
 type Report = Parameters<ConstructorParameters<typeof PreparationQueue>[0]['prepare']>[1];
 
 const SIGN_IN = 'Connect Party Tyme Premium in Sources, then press Play.';
+const SIGNED_OUT: SongProgress = { phase: 'failed', received: 0, total: null, failure: SIGN_IN };
 const PREPARING = 'Preparing the Party Tyme video. Press Play when it’s ready.';
 const FAILED = 'Party Tyme preparation failed. Check storage space and retry.';
 const PLAYS = 'Stop this performance first, then Retry and Play. Your request stays in the queue.';
@@ -68,7 +77,6 @@ export class PartyTymeSongs implements SongSupplier {
   prepare({ id }: LibraryVersion): string {
     const refusal = this.#refusal();
     if (refusal !== null) throw new Refusal(refusal);
-    if (activeRequest(this.#running.state)?.versionId === id) throw new Refusal(PLAYS);
     this.#queue.wish(id);
     return PREPARING;
   }
@@ -84,7 +92,7 @@ export class PartyTymeSongs implements SongSupplier {
     const address = await this.#account.videoAddress(source.videoId, signal);
     const { signIn } = this.#account;
     if (!signIn) throw new PartyTymeError('expired');
-    // A song is sung to its end from the video that it was begun with.
+    // Whatever the service has by now: the song is under way.
     if (activeRequest(this.#running.state)?.versionId === id) return signIn;
     const media = this.#running.store.media(id);
     if (media && isOf(signIn, media)) {
@@ -96,8 +104,8 @@ export class PartyTymeSongs implements SongSupplier {
     throw new StillComing(PREPARING);
   }
 
-  progress(versionId: string) {
-    return this.#queue.progress(versionId);
+  progress(versionId: string): SongProgress {
+    return this.#refusal() === SIGN_IN ? SIGNED_OUT : this.#queue.progress(versionId);
   }
 
   follow(versionIds: readonly string[]): void {
@@ -158,7 +166,7 @@ export class PartyTymeSongs implements SongSupplier {
       const arriving = (received: number, total: number | null) => report({ phase: 'downloading', received, total });
       const fingerprint =
         (await this.#saved(path, contentKeyOf(address), signal)) ??
-        (await downloadVideo(path, folder, { address, origins, signal, arriving }));
+        (await this.#download(versionId, path, { folder, address, origins, signal, arriving }));
       signal.throwIfAborted();
       if (this.#find(versionId)?.source.videoId !== videoId) throw new Refusal(CHANGED);
       this.#running.store.save(this.#running.state, [{ id: versionId, path, fingerprint }], null);
@@ -179,6 +187,13 @@ export class PartyTymeSongs implements SongSupplier {
     const found = await this.#check(path, signal).catch(() => null);
     signal.throwIfAborted();
     return found?.fingerprint === noted ? noted : null;
+  }
+
+  #download(versionId: string, path: string, video: VideoDownload): Promise<string> {
+    const isActive = activeRequest(this.#running.state)?.versionId === versionId;
+    // A song is sung to its end from the video that it was begun with.
+    if (isActive && this.#services.preparation.isHere(versionId)) throw new Refusal(PLAYS);
+    return downloadVideo(path, video);
   }
 
   async #accountFolder(signIn: PartyTymeSignIn): Promise<string> {

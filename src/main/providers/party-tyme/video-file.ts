@@ -63,6 +63,8 @@ export async function makeAccountFolder(root: string, accountScope: string): Pro
 }
 
 export interface VideoDownload {
+  /** Of the account: there it arrives out of sight. */
+  readonly folder: string;
   readonly address: URL;
   /** Where the service may have its videos. */
   readonly origins: readonly string[];
@@ -71,14 +73,14 @@ export interface VideoDownload {
 }
 
 /** Puts the video in its place when it is whole, and gives its fingerprint. Refuses with its sentence. */
-export async function downloadVideo(path: string, folder: string, video: VideoDownload): Promise<string> {
-  const { address, origins, signal, arriving } = video;
+export async function downloadVideo(path: string, video: VideoDownload): Promise<string> {
+  const { folder, address, origins, signal } = video;
   if (!origins.includes(address.origin)) throw new Refusal(ELSEWHERE);
   const staging = await makeOwnFolder(folder, '.qmr-partytyme-');
   const arrived = join(staging.path, 'video.mp4');
   const note = join(staging.path, 'note.json');
   try {
-    const { bytes, sha256 } = await fetchVideo(arrived, { address, origins, signal, arriving });
+    const { bytes, sha256 } = await fetchVideo(arrived, video);
     if (bytes < LEAST_BYTES) throw new Refusal(INCOMPLETE);
     if (!(await isMp4(arrived))) throw new Refusal('Party Tyme returned an unsupported video.');
     const content: VideoNote = { contentKey: contentKeyOf(address), bytes, fingerprint: sha256 };

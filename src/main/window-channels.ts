@@ -39,7 +39,10 @@ export function createWindowChannels(running: Running, services: Uses<'queueDisp
       forEachAnswer(table, answers, ({ channel, record }, answer) => {
         messages.handle(channel, async (sender, ...values) => {
           if (sender.window !== windowOf(asker)) throw new Refusal('Operation unavailable');
-          const reply = await answer(...values);
+          const reply = await Promise.try(answer, ...values).catch((error: unknown) => {
+            // Its page asks on until the window is gone, and by then the show may be closed.
+            throw running.store.isOpen ? error : new Refusal('The application is closing.');
+          });
           if (record === undefined || typeof reply !== 'object' || reply === null) return reply;
           return void sender.window.sendRecord(record, reply);
         });

@@ -336,6 +336,11 @@ export class Store {
     return queue;
   }
 
+  /** False once it has been closed, for good. */
+  get isOpen(): boolean {
+    return this.#db.isOpen;
+  }
+
   close(): void {
     this.#db.close();
   }

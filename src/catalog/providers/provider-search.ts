@@ -2,7 +2,7 @@ import type { ProviderCatalogResult, ProviderCatalogSong } from '../../domain/li
 import { searchTerms } from '../../domain/library/search-text.ts';
 import { hasControlCharacters } from '../../shared/control-characters.ts';
 import { PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../../shared/provider-catalogs.ts';
-import { type ListSearch, SongList } from './song-list.ts';
+import { type ListSearch, SongList, soonEnough } from './song-list.ts';
 import { readStingrayProfile, searchStingray } from './stingray.ts';
 import { readSunflyKey } from './sunfly-key.ts';
 import { SunflyStore } from './sunfly-store.ts';
@@ -109,7 +109,7 @@ export class ProviderSearch {
   async #searchStore(query: string): Promise<ProviderCatalogResult> {
     const answer = answerOf('sunfly', 'Sunfly Store');
     if (!isQuery(query, 2, 160)) return answer('invalid-input', 'Enter 2–160 characters to search Sunfly Store.');
-    const found = (await this.#store?.search(query)) ?? 'unavailable';
+    const found = this.#store ? await soonEnough(this.#store.search(query)) : 'unavailable';
     if (found === 'busy') return answer('rate-limited', 'Sunfly Store search is busy. Try again shortly.');
     if (typeof found === 'string') return answer(found, STORE_TROUBLES[found] ?? STORE_UNAVAILABLE);
     const isUnsure = found.some(({ artist }) => artist === null);
@@ -149,7 +149,7 @@ export class ProviderSearch {
     const profile = path === null ? null : await readStingrayProfile(path);
     const { stingray: origin } = this.#places;
     if (profile === null || origin === null) return answer('not-configured');
-    const found = await searchStingray(origin, profile, query.trim());
+    const found = await soonEnough(searchStingray(origin, profile, query.trim()));
     if (typeof found === 'string') return answer(found);
     return answer('ok', 'Stingray catalog search only. Playback is not available.', found);
   }

@@ -8,7 +8,7 @@ import type { ServiceTrouble } from '../../shared/service-trouble.ts';
 import type { ListAnswer, ListOrder, ListPlace } from './list-worker.ts';
 
 const LIFETIME_MS = 24 * 60 * 60_000;
-/** Nobody waits longer for a list that is still on its way: it is there for the next search. */
+/** So long a search waits for a catalog. */
 const PATIENCE_MS = 5000;
 /** Songs that are found already don't wait longer to be known as duets. */
 const DUETS_PATIENCE_MS = 2500;
@@ -16,6 +16,11 @@ const DUETS_PATIENCE_MS = 2500;
 export type ListSearch =
   | { readonly status: 'ok'; readonly songs: readonly ProviderCatalogSong[]; readonly isOld: boolean }
   | { readonly status: ServiceTrouble };
+
+/** Nobody waits longer for what is still on its way: it may be there for the next search. */
+export function soonEnough<Answer>(answer: Promise<Answer>): Promise<Answer | 'timed-out'> {
+  return Promise.race([answer, wait(PATIENCE_MS, 'timed-out' as const, { ref: false })]);
+}
 
 type ListThread = ReadyThread<ListOrder, ListAnswer>;
 
@@ -82,7 +87,7 @@ export class SongList {
     this.#loading ??= this.#loadAnew().finally(() => {
       this.#loading = null;
     });
-    return Promise.race([this.#loading, wait(PATIENCE_MS, 'timed-out' as const, { ref: false })]);
+    return soonEnough(this.#loading);
   }
 
   async #loadAnew(): Promise<ServiceTrouble | null> {

@@ -107,3 +107,14 @@ test('a show with songs of its own choice, and a change while it is searched, sh
   service.trouble('/wp-json', null);
   expect((await search('rain')).sunfly?.message).toMatch(/^Service catalog results are hidden/);
 });
+
+test('a service that says nothing holds up the others for five seconds', async () => {
+  profile(DEVELOPER);
+  service.answer('/v1/login-device', json({ token: 'for-now', duration_ms: 1000 }));
+  service.answer('/v1/search-songs', json({ songs: [{ id: 's1', title: 'Snow' }] }));
+  service.answer('/wp-json/wc/store/v1/products', json([]));
+  service.trouble('/wp-json', { answer: 'never' });
+  const { sunfly, stingray } = await search('snow');
+  expect(sunfly?.status).toBe('timed-out');
+  expect(stingray?.songs).toHaveLength(1);
+});

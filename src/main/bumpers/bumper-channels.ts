@@ -5,7 +5,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
-import { BUMPER_TYPES } from './bumper-catalog.ts';
+import { BUMPER_TYPES } from './bumper-list.ts';
 
 export function serveBumpers(channels: WindowChannels, running: Running, { bumperMusic }: Uses<'bumperMusic'>): void {
   channels.answer('host', bumpers, {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { BumperStatus } from '../../bridges/bumpers.ts';
 import { inTurn } from '../../shared/in-turn.ts';
-import type { BumperFile } from './bumper-catalog.ts';
+import type { BumperFile } from './bumper-list.ts';
 
 export interface BumperControllerPorts {
   readonly output: {

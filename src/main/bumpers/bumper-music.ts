@@ -7,8 +7,8 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { AutomaticBumper } from './automatic-bumper.ts';
-import { BumperCatalog, type BumperFile, builtInBumpers, bumperListOf } from './bumper-catalog.ts';
 import { BumperController, STOPPED } from './bumper-controller.ts';
+import { type BumperFile, BumperList, builtInBumpers, bumperListOf } from './bumper-list.ts';
 import { BumperDisplayOutput } from './bumper-output.ts';
 import { createBumperServer } from './serve-bumper.ts';
 
@@ -69,7 +69,7 @@ export function createBumperMusic(
 ): BumperMusic {
   let builtIn: readonly BumperFile[] = [];
   /** Null: the host's list can't be read, and stays as it is. */
-  let catalog: BumperCatalog | null = null;
+  let ownBumpers: BumperList | null = null;
   let error = '';
   /** While a track starts: whether it is still wanted. */
   let starting: (() => boolean) | null = null;
@@ -78,7 +78,7 @@ export function createBumperMusic(
   let published: BumperInfo | null = null;
 
   const playable = () => {
-    const own = catalog?.tracks ?? [];
+    const own = ownBumpers?.tracks ?? [];
     return running.settings.includeBuiltInBumpers ? [...builtIn, ...own] : own;
   };
   const output = new BumperDisplayOutput(
@@ -93,10 +93,10 @@ export function createBumperMusic(
   const info = (): BumperInfo => ({
     tracks: [
       ...builtIn.map(({ id, name }) => ({ id, name, builtIn: true })),
-      ...(catalog?.tracks ?? []).map(({ id, name }) => ({ id, name, builtIn: false })),
+      ...(ownBumpers?.tracks ?? []).map(({ id, name }) => ({ id, name, builtIn: false })),
     ],
     status: controller.state,
-    outputReady: catalog !== null && controller.outputAvailable && running.displayReady,
+    outputReady: ownBumpers !== null && controller.outputAvailable && running.displayReady,
     karaokeActive: running.state.playback !== null || services.underWay.has('playbackTransition'),
     error,
   });
@@ -172,7 +172,7 @@ export function createBumperMusic(
   return {
     open() {
       try {
-        catalog = new BumperCatalog(bumperListOf(running.profileFolder));
+        ownBumpers = new BumperList(bumperListOf(running.profileFolder));
         builtIn = builtInBumpers(running.application.facts.resourcesFolder);
       } catch (cause) {
         report(cause, UNAVAILABLE);
@@ -237,7 +237,7 @@ export function createBumperMusic(
     cancelAutomatic: () => automatic.cancel(),
     async play(trackId) {
       const isSongActive = () => running.state.playback !== null || services.underWay.has('playbackTransition');
-      if (!catalog || typeof trackId !== 'string' || isSongActive()) throw new Refusal(BUSY);
+      if (!ownBumpers || typeof trackId !== 'string' || isSongActive()) throw new Refusal(BUSY);
       await running.ensureSingerDisplayReady(false);
       if (isSongActive()) throw new Refusal(BUSY);
       await begin(
@@ -252,7 +252,7 @@ export function createBumperMusic(
     async add(paths) {
       const refusals: string[] = [];
       for (const path of paths) {
-        await catalog?.add(path).catch((cause: unknown) => {
+        await ownBumpers?.add(path).catch((cause: unknown) => {
           if (!(cause instanceof Refusal)) running.reportFault(cause);
           refusals.push(sentenceOf(cause) || 'The file could not be read.');
         });
@@ -261,7 +261,7 @@ export function createBumperMusic(
       if (refusals.length > 0) throw new Refusal(`Some files could not be added: ${refusals.join(' ')}`);
     },
     async remove(trackId) {
-      const tracks = catalog;
+      const tracks = ownBumpers;
       if (!tracks || typeof trackId !== 'string') throw new Refusal(UNAVAILABLE);
       if (tracks.tracks.some(({ id }) => id === trackId)) {
         await controller.removeTrack(trackId, () => tracks.remove(trackId));
@@ -269,7 +269,7 @@ export function createBumperMusic(
       publish();
     },
     check() {
-      if (!catalog) throw new Refusal(error || UNAVAILABLE);
+      if (!ownBumpers) throw new Refusal(error || UNAVAILABLE);
     },
     showError,
     publish,

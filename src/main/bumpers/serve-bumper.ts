@@ -3,7 +3,7 @@ import { extname } from 'node:path';
 import type { ServeMedia } from '../../platform/platform.ts';
 import { errorCode } from '../../shared/failure.ts';
 import { emptyAnswer, rangedAnswer } from '../media/ranged-answer.ts';
-import { BUMPER_TYPES, type BumperFile } from './bumper-catalog.ts';
+import { BUMPER_TYPES, type BumperFile } from './bumper-list.ts';
 
 /** Gives the singer display the track that is current, by its generation. */
 export function createBumperServer(

@@ -7,7 +7,7 @@ import { runInThread } from '../../machine/run-in-thread.ts';
 import type { FileFilter, MessageBox } from '../../platform/dialogs.ts';
 import { errorCode, isSystemTrouble } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { hasBumper } from '../bumpers/bumper-catalog.ts';
+import { hasBumper } from '../bumpers/bumper-list.ts';
 import { restartArguments } from '../launch-arguments.ts';
 import type { KeyboardShortcuts } from '../preferences/keyboard-shortcuts.ts';
 import { isRestartBlocked } from '../restart.ts';

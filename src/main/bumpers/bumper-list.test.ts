@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { BumperCatalog } from './bumper-catalog.ts';
+import { BumperList } from './bumper-list.ts';
 
 let folder = '';
 let list = '';
@@ -19,8 +19,8 @@ test('the host’s music is kept in its order, each file once and five at most',
   for (const file of files) writeFileSync(file, 'sound');
   mkdirSync(join(folder, 'folder.mp3'));
   symlinkSync(join(folder, '1.mp3'), join(folder, 'again.mp3'));
-  const catalog = new BumperCatalog(list);
-  const add = (name: string) => catalog.add(join(folder, name));
+  const ownBumpers = new BumperList(list);
+  const add = (name: string) => ownBumpers.add(join(folder, name));
 
   await add('1.mp3');
   await expect(add('again.mp3')).rejects.toThrow('That audio file is already in the list.');
@@ -29,11 +29,11 @@ test('the host’s music is kept in its order, each file once and five at most',
   for (const name of ['2.M4A', '3.wav', '4.ogg', '5.mp3']) await add(name);
   await expect(add('6.mp3')).rejects.toThrow('A maximum of five bumper tracks is allowed.');
 
-  const [first] = catalog.tracks;
-  await catalog.remove(first?.id ?? '');
+  const [first] = ownBumpers.tracks;
+  await ownBumpers.remove(first?.id ?? '');
   await add('6.mp3');
-  expect(new BumperCatalog(list).tracks).toEqual(catalog.tracks);
-  expect(catalog.tracks.map(({ name }) => name)).toEqual(['2.M4A', '3.wav', '4.ogg', '5.mp3', '6.mp3']);
+  expect(new BumperList(list).tracks).toEqual(ownBumpers.tracks);
+  expect(ownBumpers.tracks.map(({ name }) => name)).toEqual(['2.M4A', '3.wav', '4.ogg', '5.mp3', '6.mp3']);
 });
 
 const track = { id: 'a', name: 'A', path: '/a.mp3' };
@@ -43,11 +43,11 @@ test.each([
   [JSON.stringify([track, track]), 'Invalid bumper catalog: duplicate IDs.'],
 ])('a list that cannot be understood is refused and stays: %s', (text, sentence) => {
   writeFileSync(list, text);
-  expect(() => new BumperCatalog(list)).toThrow(sentence);
+  expect(() => new BumperList(list)).toThrow(sentence);
   expect(readFileSync(list, 'utf8')).toBe(text);
 });
 
 test('a pipe in place of the list is refused, and not waited for', () => {
   execFileSync('mkfifo', [list]);
-  expect(() => new BumperCatalog(list)).toThrow('Invalid bumper catalog; the file was not changed.');
+  expect(() => new BumperList(list)).toThrow('Invalid bumper catalog; the file was not changed.');
 });

@@ -35,7 +35,7 @@ export function builtInBumpers(resourcesFolder: string): readonly BumperFile[] {
 export function hasBumper(profileFolder: string, id: string): boolean {
   if (id === DEFAULT_BUMPER_TRACK) return true;
   try {
-    return new BumperCatalog(bumperListOf(profileFolder)).tracks.some((track) => track.id === id);
+    return new BumperList(bumperListOf(profileFolder)).tracks.some((track) => track.id === id);
   } catch {
     // The host is told when bumper music opens.
     return false;
@@ -47,7 +47,7 @@ export function bumperListOf(profileFolder: string): string {
 }
 
 /** The host's own music, which stays where it is: only the list of it is kept. */
-export class BumperCatalog {
+export class BumperList {
   readonly #path: string;
   #tracks: readonly BumperFile[];
 

@@ -27,6 +27,7 @@ test.setEncoding('utf8').on('data', (orders: string) => {
   for (const order of orders.trimEnd().split('\n')) {
     const [verb, ...words] = order.split(' ');
     if (verb === 'refuse') refusals.add(words.join(' '));
+    if (verb === 'resources') tell('resources', [application.facts.resourcesFolder, process.env.MELVANE_RESOURCES]);
     if (verb === 'quit') application.quit();
     if (verb === 'exit') application.exit(Number(words[0]));
     if (verb === 'relaunch') application.relaunch({ executable: null, arguments: [reportTo, profileFolder, ...words] });

@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 interface Event {
   readonly process: number;
@@ -166,6 +166,20 @@ test('a relaunch begins when the old process has ended, and not at all after an 
   tell(last.id, 'quit');
   await last.ended;
   expect(new Set(events.map((one) => one.process)).size).toBe(3);
+});
+
+test('where its resources lie is for the application alone, also when it starts anew', async () => {
+  vi.stubEnv('MELVANE_RESOURCES', '/delivered');
+  const old = start(join(folder, 'profile'));
+  vi.unstubAllEnvs();
+  await happened('holds');
+  tell(old.id, 'resources\nrelaunch\nquit');
+  const [, anew] = await happened('holds', 2);
+  tell(anew?.process ?? 0, 'resources');
+  // What it starts would inherit the second.
+  const known = ['/delivered', null];
+  expect((await happened('resources', 2)).map(({ value }) => value)).toEqual([known, known]);
+  tell(anew?.process ?? 0, 'exit 0');
 });
 
 test('a launch that comes while the application closes starts once that has ended', async () => {

@@ -10,11 +10,12 @@ export type Seats = Map<string, string | null>;
 export function keepSeats(rows: readonly SearchResultRow[], seats: Seats): readonly SearchResultRow[] {
   const isTakenIn = (row: SearchResultRow) =>
     row.persisted && row.source !== undefined && seats.has(resultIdentity(row));
-  const takenIn = rows.filter(isTakenIn);
+  const takenIn = seats.size === 0 ? [] : rows.filter(isTakenIn);
   const seated = takenIn.length === 0 ? rows : seat(takenIn, rows, seats);
-  for (const [place, row] of seated.entries()) {
-    const before = seated[place - 1];
-    if (!row.persisted) seats.set(resultIdentity(row), before ? resultIdentity(before) : null);
+  let before: SearchResultRow | null = null;
+  for (const row of seated) {
+    if (!row.persisted) seats.set(resultIdentity(row), before && resultIdentity(before));
+    before = row;
   }
   return seated;
 }

@@ -34,12 +34,14 @@ export interface SongPreparation {
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
   readonly coming: ComingSongs;
 
-  /** After each change of the show or the preferences: suppliers hear what is to come, and all others how far it is. */
+  /** After each change of the show: everybody who waits for songs hears how far they are. */
   publish(): void;
   /** For suppliers: a song came further. Told a few times a second at most. */
   progressed(): void;
-  /** Tells the suppliers which songs wait in the queue, also when they are the same. */
+  /** Tells the suppliers which songs wait in the queue. */
   followQueue(): void;
+  /** After each change of the show or the preferences: the same, when they may be others now. */
+  followChanges(): void;
   /** From now on the song's file is here: for suppliers, after they have saved where it lies. */
   arrived(versionId: string): void;
   /** The file is on its way to the trash until the returned function is called: no song can be played from it. */
@@ -54,7 +56,7 @@ export function createSongPreparation(
   const leaving = new Set<string>();
   let coming: ComingSongs = {};
   let isTelling = false;
-  /** What decided on the songs to come when all were last told. Null: the start tells the suppliers first. */
+  /** What decided on the songs to come after the last change. Null: there was none, and the start tells the suppliers. */
   let basis: readonly unknown[] | null = null;
 
   const supplierOf = ({ source }: LibraryVersion) => (source ? suppliers[source.provider] : localSongs);
@@ -94,10 +96,6 @@ export function createSongPreparation(
   };
 
   const publish = () => {
-    const { state, settings } = running;
-    const before = basis;
-    basis = [state.requests, visibleVersions(state, settings), settings.rotationMode, services.mediaReview.goneFiles];
-    if (before && basis.some((part, place) => part !== before[place])) followQueue();
     const found = findComing();
     if (isSame(coming, found)) return;
     coming = found;
@@ -130,6 +128,12 @@ export function createSongPreparation(
       }, TELL_MS).unref();
     },
     followQueue,
+    followChanges() {
+      const { state, settings } = running;
+      const before = basis;
+      basis = [state.requests, visibleVersions(state, settings), settings.rotationMode, services.mediaReview.goneFiles];
+      if (before && basis.some((part, place) => part !== before[place])) followQueue();
+    },
     arrived(versionId) {
       services.mediaReview.fileCame(versionId);
       publish();

@@ -126,6 +126,7 @@ export function createShowChanges(
       running.publishDisplay,
       services.bumperMusic.publish,
       services.showAutomation.changed,
+      services.preparation.followChanges,
     ];
     for (const step of steps) guarded(step);
   };

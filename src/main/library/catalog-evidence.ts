@@ -1,5 +1,6 @@
 import type { BigIntStats } from 'node:fs';
 import { lstat } from 'node:fs/promises';
+import { inTurn } from '../../shared/in-turn.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
 import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import type { MediaRow } from '../store/media-rows.ts';
@@ -22,16 +23,12 @@ export class CatalogEvidence {
   readonly #probeFile: ProbeContainer;
   /** Null: looked at, in vain. */
   readonly #evidence = new NewestEntries<CatalogTag | null>();
-  #checking: Promise<void> | null = null;
+  /** One file at a time: the song that plays may lie on the same drive. */
+  readonly #inTurn = inTurn();
 
   constructor(checkFile: CheckSongFile, probeFile: ProbeContainer = probeContainerFile) {
     this.#checkFile = checkFile;
     this.#probeFile = probeFile;
-  }
-
-  /** Null: no file is being looked at. Never fails. */
-  get checking(): Promise<void> | null {
-    return this.#checking;
   }
 
   /** `status`: of the song's file as it is now. */
@@ -39,32 +36,25 @@ export class CatalogEvidence {
     return this.#evidence.get(item.id, mediaStatKey(item, status)) ?? null;
   }
 
-  /** Looks at the first few videos that nobody has looked at yet, unless others are being looked at. */
-  check(media: readonly MediaRow[], signal: AbortSignal): void {
-    if (media.length === 0) return;
-    this.#checking ??= this.#checkNew(media, signal).finally(() => {
-      this.#checking = null;
-    });
-  }
-
-  async #checkNew(media: readonly MediaRow[], signal: AbortSignal): Promise<void> {
+  /** Looks at the first few of these videos that nobody has looked at yet. Never fails. */
+  async check(media: readonly MediaRow[], signal: AbortSignal): Promise<void> {
     let looked = 0;
     for (const item of media) {
       if (looked === FILES_IN_A_CHECK || signal.aborted) return;
-      const status = await lstat(item.path, { bigint: true }).catch(() => null);
-      if (!status?.isFile() || this.#evidence.get(item.id, mediaStatKey(item, status)) !== undefined) continue;
-      looked += 1;
-      // One at a time: the song that plays may lie on the same drive.
-      await this.#look(item, mediaStatKey(item, status), signal);
+      if (await this.#inTurn(() => this.#look(item, signal))) looked += 1;
     }
   }
 
-  async #look(item: MediaRow, identity: string, signal: AbortSignal): Promise<void> {
+  /** False: there is nothing to find out. */
+  async #look(item: MediaRow, signal: AbortSignal): Promise<boolean> {
+    const status = await lstat(item.path, { bigint: true }).catch(() => null);
+    const identity = status?.isFile() ? mediaStatKey(item, status) : null;
+    if (identity === null || this.#evidence.get(item.id, identity) !== undefined) return false;
     let tag: CatalogTag | null = null;
     try {
       const probed = await this.#probeFile(item.path, '.mp4', signal);
       // Without ffprobe nobody has looked.
-      if (probed === null) return;
+      if (probed === null) return true;
       const catalogTag = readCatalogTag(probed);
       const isImported =
         catalogTag !== undefined && (await this.#checkFile(item.path, signal)).fingerprint === item.fingerprint;
@@ -74,6 +64,7 @@ export class CatalogEvidence {
       // No evidence.
     }
     if (!signal.aborted) this.#evidence.set(item.id, identity, tag);
+    return true;
   }
 }
 

@@ -96,8 +96,7 @@ test('evidence of a catalog number holds for the file that was checked', async (
   const evidence = new CatalogEvidence(fingerprintMedia);
   const tag = async (item: typeof song) => evidence.catalogTagFor(item, await lstat(path, { bigint: true }));
   const other = { ...song, id: 'other', fingerprint: 'f'.repeat(64) };
-  evidence.check([song, other], never);
-  await evidence.checking;
+  await evidence.check([song, other], never);
   expect(await tag(song)).toEqual({ catalogTag: 'SC 1' });
   expect(await tag(other)).toBeNull();
   utimesSync(path, 2, 2);

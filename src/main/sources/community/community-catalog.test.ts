@@ -111,3 +111,16 @@ test('each of six own files is known as the recording of its video after a few s
   change({ sourceVisibility: { ...sourceVisibility, youtube: !sourceVisibility.youtube } });
   expect(own()).toEqual(numbers.map(() => null));
 });
+
+test('who types on and queues the song at once gets his own file, not the video', async () => {
+  const songs = ['Moon 1', 'Moon 2', 'Moon 3', 'Moon 4', 'Moon Sun 5'];
+  ownFiles(songs.map((title, place) => ({ id: `own-${place + 1}`, title, tag: `SF-${place + 1}` })));
+  written.items(songs.map((Title, place) => ({ Artist: 'LO', Title, Brand: 'SF', video: videoOf(place + 1) })));
+  for (const place of songs.keys()) written.number(videoOf(place + 1), 'sunfly', `SF-${place + 1}`, 'creator-catalog');
+  await find('moon');
+  await find('moon sun');
+  await vi.waitFor(async () => {
+    await catalog.ownFilesChecked(videoOf(5));
+    expect(catalog.localRecordingFor(remoteOf(5, { title: 'Moon Sun 5' }), trial.running.state)).toBe('own-5');
+  }, 10_000);
+});

@@ -42,8 +42,9 @@ export class ConfirmedRecordings {
     }
   }
 
-  has(youtubeId: string): boolean {
-    return this.#byVideo.has(youtubeId);
+  /** Null: no catalog number is known for this video. */
+  songOf(youtubeId: string): SongIdentity | null {
+    return this.#byVideo.get(youtubeId)?.identity ?? null;
   }
 
   numberOf(basis: string, version: LibraryVersion, nowMs: number): string | null {

@@ -33,6 +33,7 @@ export class OwnRecordings {
   readonly #evidence: CatalogEvidence;
   readonly #confirmed = new ConfirmedRecordings();
   readonly #closing = new AbortController();
+  #isLearning = false;
 
   constructor(running: Running, services: Uses<'preparation'>, checkFile: CheckSongFile) {
     this.#running = running;
@@ -42,19 +43,22 @@ export class OwnRecordings {
 
   /** Learns the numbers of what was found, and begins to look at the files that may be the same recordings. */
   learn(basis: string, tracks: readonly CatalogTrack[]): void {
-    const { state, settings } = this.#running;
     this.#confirmed.remember(basis, tracks, Date.now());
-    if (!settings.sourceVisibility.local) return;
+    if (this.#isLearning) return;
+    this.#isLearning = true;
     const numbered = new Set(tracks.filter(({ catalogNumber }) => catalogNumber).map(songIdentity));
-    const media = [...numbered].flatMap((identity) => this.#videosOf(state, identity)).map(({ media }) => media);
-    this.#evidence.check(media, this.#closing.signal);
+    this.#look([...numbered])
+      .catch(this.#running.reportFault)
+      .finally(() => {
+        this.#isLearning = false;
+      });
   }
 
-  /** Resolves when no file is looked at any more that may be this video, or after a moment. */
+  /** Resolves when the files that may be this video have been looked at, or after a moment. */
   async checked(youtubeId: string): Promise<void> {
-    const { checking } = this.#evidence;
-    if (checking && this.#confirmed.has(youtubeId))
-      await Promise.race([checking, wait(PATIENCE_MS, undefined, { ref: false })]);
+    // The searches have looked at a few files only, and perhaps not at these.
+    const looked = this.#look([this.#confirmed.songOf(youtubeId)]);
+    await Promise.race([looked, wait(PATIENCE_MS, undefined, { ref: false })]);
   }
 
   /** Null also when it isn't clear, or when the video itself is here. */
@@ -80,6 +84,13 @@ export class OwnRecordings {
 
   shutdown(): void {
     this.#closing.abort();
+  }
+
+  async #look(songs: readonly (SongIdentity | null)[]): Promise<void> {
+    const { state, settings } = this.#running;
+    if (!settings.sourceVisibility.local) return;
+    const media = songs.flatMap((song) => this.#videosOf(state, song)).map((video) => video.media);
+    await this.#evidence.check(media, this.#closing.signal);
   }
 
   /** The host's files of a song that the show allows, in the order of the library. */

@@ -108,8 +108,14 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     return { ...isThere, provider, label, catalogMode: 'public', message };
   });
   answer(providerCatalogs.getProviderCatalogStatus, () => cards);
-  answer(providerCatalogs.searchProviderCatalog, (query) => {
+  let searches = 0;
+  answer(providerCatalogs.searchProviderCatalog, async (query) => {
+    searches += 1;
+    const search = searches;
+    await new Promise((resolve) => setTimeout(resolve, 50));
     return PROVIDER_CATALOG_IDS.map((provider) => {
+      const label = PROVIDER_CATALOG_LABELS[provider];
+      if (search !== searches) return { provider, label, status: 'unavailable', songs: [], message: 'Search again.' };
       const song = {
         provider,
         id: '1',
@@ -119,7 +125,7 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
         language: 'English',
       };
       const found = { ...song, webUrl: 'https://songs.example/1', playbackAvailable: false } as const;
-      return { provider, label: PROVIDER_CATALOG_LABELS[provider], status: 'ok', songs: [found], message: '' } as const;
+      return { provider, label, status: 'ok', songs: [found], message: '' };
     });
   });
 }

@@ -56,3 +56,19 @@ test('a source is left out of the search at once, and only one at a time', async
     stingray: true,
   });
 });
+
+test('services that are looked through here are not asked for the library’s search meanwhile', async () => {
+  const { page } = host;
+  await host.load({ ...START, settings: { showUnavailableSources: true } });
+  await page.type('input[type=search]', 'fog');
+  await page.locator('main ::-p-text(Song of fog)').wait();
+  await page.locator('nav ::-p-text(Sources)').click();
+  await page.locator('[aria-label="Search service catalogs"]').fill('rain');
+  await page.keyboard.press('Enter');
+  const found = 'section[aria-label="Service catalog matches"]';
+  await page.locator(`${found} ::-p-text(Song of rain)`).wait();
+  await page.locator('[aria-label="Show YouTube in search"]').click();
+  await page.waitForSelector(`${found}[aria-busy=true]`);
+  await page.waitForSelector(`${found}[aria-busy=false]`);
+  expect(await page.$eval(found, (section) => section.textContent)).toContain('Song of rain');
+});

@@ -50,6 +50,8 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
   const services = useSearch({
     query: useHostState(wordsSearched),
     enabled: useHostState(areServicesAsked),
+    // There the host asks the same services, whose last answer alone counts.
+    paused: useHostState(({ view }) => view === 'sources'),
     scope: useHostState(servicesScope),
     ask: bridge.searchProviderCatalog,
   });

@@ -17,6 +17,8 @@ export interface Search<Answer> {
 export interface SearchInput<Answer> {
   readonly query: string;
   readonly enabled: boolean;
+  /** Nothing is asked meanwhile. The answer stays, and afterwards the same is asked anew. */
+  readonly paused?: boolean;
   /** Stands for all else that the answer depends on: when it is another one, the same is asked anew. */
   readonly scope: unknown;
   /** A single letter is enough where little else can be meant. */
@@ -39,12 +41,12 @@ const NOTHING = { phase: 'waiting', answer: null, of: [] } as const;
 
 /** Asks a catalog for what the host looks for. An answer counts only for the query that it was asked for. */
 export function useSearch<Answer>(input: SearchInput<Answer>): Search<Answer> {
-  const { query, enabled, scope, mayBeLetter, restMs = REST_MS, ask, cancel } = input;
+  const { query, enabled, paused = false, scope, mayBeLetter, restMs = REST_MS, ask, cancel } = input;
   const wanted = enabled ? searchableText(query, mayBeLetter) : null;
   const [attempt, setAttempt] = useState(0);
   const [told, setTold] = useState<Told<Answer>>(NOTHING);
   useEffect(() => {
-    if (wanted === null) return;
+    if (wanted === null || paused) return;
     let isCurrent = true;
     const of = [wanted, ask, scope, attempt];
     const take = (answer: Answer | null) => isCurrent && setTold({ phase: 'complete', answer, of });
@@ -57,7 +59,7 @@ export function useSearch<Answer>(input: SearchInput<Answer>): Search<Answer> {
       clearTimeout(timer);
       cancel?.().catch(() => {});
     };
-  }, [wanted, scope, ask, attempt, restMs, cancel]);
+  }, [wanted, paused, scope, ask, attempt, restMs, cancel]);
 
   const isTold = [wanted, ask, scope, attempt].every((part, index) => part === told.of[index]);
   return {

@@ -99,6 +99,14 @@ test('Stingray is searched with the host’s own profile, which nobody else may 
   expect((await search('fog')).stingray).toMatchObject({ status: 'invalid-response', songs: [] });
 });
 
+test('two that search at once both find their songs, and only the pages of the later search open', async () => {
+  service.answer('/wp-json/wc/store/v1/products', json([product(1)]));
+  const [earlier, later] = await Promise.all([search('fog'), search('rain')]);
+  expect(earlier.sunfly?.songs).toMatchObject([{ id: 'store:1', webUrl: null }]);
+  expect(later.sunfly?.songs).toMatchObject([{ id: 'store:1', webUrl: expect.any(String) }]);
+  expect(catalogs.pageOf('sunfly', 'store:1')).not.toBeNull();
+});
+
 test('a show with songs of its own choice, and a change while it is searched, show nothing', async () => {
   service.trouble('/wp-json', { lateMs: 200 });
   const overtaken = search('rain');

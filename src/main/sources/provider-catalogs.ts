@@ -127,7 +127,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       const blocked = blockade();
       if (blocked !== null) return refuse('unavailable', blocked);
       const results = await Promise.all(known().map((provider) => searchOne(provider, query.trim())));
-      if (search !== searches || !isDeepStrictEqual(scope, scopeNow())) {
+      if (!isDeepStrictEqual(scope, scopeNow())) {
         return refuse('unavailable', 'The search or show configuration changed. Search again.');
       }
       const blacklist = blacklistOf(running.settings);
@@ -135,6 +135,8 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
         ...result,
         songs: result.songs.filter(({ title, artist }) => !blacklist.isBlocked({ title, artist: artist ?? '' })),
       }));
+      // The library and the view of the sources may search at once. Only the pages of the latest search open.
+      if (search !== searches) return allowed.map(withoutPages);
       const pages = allowed.flatMap(({ songs }) =>
         songs.flatMap((song) => (song.webUrl === null ? [] : [[keyOf(song), song.webUrl] as const])),
       );
@@ -151,6 +153,10 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
     },
   };
 }
+
+const withoutPages = (result: ProviderCatalogResult): ProviderCatalogResult => {
+  return { ...result, songs: result.songs.map((song) => ({ ...song, webUrl: null })) };
+};
 
 const keyOf = ({ provider, id }: Pick<ProviderCatalogSong, 'provider' | 'id'>) => `${provider}:${id}`;
 

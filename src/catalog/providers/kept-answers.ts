@@ -19,7 +19,7 @@ export class KeptAnswers<Answer> {
   get(key: string, find: () => Promise<Answer>): Promise<Answer> {
     const known = this.#kept.get(key);
     this.#kept.delete(key);
-    const kept = known && known.until > Date.now() ? known : this.#keep(find);
+    const kept = known && known.until > performance.now() ? known : this.#keep(find);
     this.#kept.set(key, kept);
     for (const oldest of this.#kept.keys()) if (this.#kept.size > this.#most) this.#kept.delete(oldest);
     return kept.answer;
@@ -28,7 +28,7 @@ export class KeptAnswers<Answer> {
   #keep(find: () => Promise<Answer>): Kept<Answer> {
     const kept = { answer: find(), until: Number.POSITIVE_INFINITY };
     void kept.answer.then((answer) => {
-      kept.until = Date.now() + this.#lifetimeOf(answer);
+      kept.until = performance.now() + this.#lifetimeOf(answer);
     });
     return kept;
   }

@@ -69,7 +69,7 @@ beforeAll(async () => {
 afterAll(() => service[Symbol.asyncDispose]());
 
 test('a list is loaded once a day, and yesterday’s answers when the service is in trouble', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   const list = new SongList({ list: 'karafun', origin: service.origin }, 60_000);
   const titles = async (query: string, id: string | null = null) => {
     const found = await list.search(query, id, 50);
@@ -80,6 +80,8 @@ test('a list is loaded once a day, and yesterday’s answers when the service is
   expect(await titles('fog')).toBe('rate-limited');
   expect(service.seen).toHaveLength(1);
 
+  // With the network comes the right time.
+  vi.setSystemTime(Date.now() - 2 * 60 * 60_000);
   vi.advanceTimersByTime(60_000);
   expect(await titles('celine FOG')).toEqual([false, 'Fog; or "Mist"']);
   expect(await titles('', '42')).toEqual([false, 'Umbrellas']);

@@ -27,6 +27,7 @@ type ListThread = ReadyThread<ListOrder, ListAnswer>;
 /** A list that is loaded: it lies in a thread of its own, for the largest have a hundred thousand songs. */
 interface HeldList {
   readonly thread: ListThread;
+  /** By a clock that is never set back, as that of the day may be once there is a network. */
   readonly loadedAt: number;
 }
 
@@ -81,7 +82,7 @@ export class SongList {
 
   /** Null: a list of today is there. */
   async #load(): Promise<ServiceTrouble | null> {
-    const now = Date.now();
+    const now = performance.now();
     if (this.#held && now - this.#held.loadedAt < LIFETIME_MS) return null;
     if (!this.#loading && now < this.#nextTry) return this.#trouble;
     this.#loading ??= this.#loadAnew().finally(() => {
@@ -95,11 +96,11 @@ export class SongList {
     const answer = await thread.ask({ type: 'load', place: this.#place }, this.#closing.signal).catch(() => null);
     const trouble = answer && 'trouble' in answer ? answer.trouble : 'unavailable';
     if (trouble === null) {
-      await this.#hold({ thread, loadedAt: Date.now() });
+      await this.#hold({ thread, loadedAt: performance.now() });
     } else {
       await thread.end();
       this.#trouble = trouble;
-      this.#nextTry = Date.now() + this.#tryAgainMs;
+      this.#nextTry = performance.now() + this.#tryAgainMs;
     }
     return trouble;
   }

@@ -9,7 +9,11 @@ export function Notifications() {
   return (
     <section className={styles.notices} aria-label="Notifications">
       <DownloadNotices />
-      {notice && <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />}
+      {notice && (
+        <div className={styles.answer}>
+          <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />
+        </div>
+      )}
     </section>
   );
 }

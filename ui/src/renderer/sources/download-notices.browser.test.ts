@@ -48,3 +48,18 @@ test('a failure is told once, and again when another one comes', async () => {
   await tell({ failures: [failure('v1'), failure('v2')] });
   await shows('Video Download Failed');
 });
+
+test('the answer to what the host does stays in sight above many downloads', async () => {
+  const { page } = host;
+  await page.locator('::-p-aria([name="Toggle singer display fullscreen"])').click();
+  const answer = await page.waitForSelector('[aria-label=Notifications] [role=alert]');
+  const batch = { id: 1, phase: 'caching', selected: 32, processed: 3, saved: 1, reused: 0 } as const;
+  await tell({
+    bulk: { ...batch, failed: 1, skipped: 1, unresolved: 2, message: 'Caching Karaoke Nerds videos…' },
+    job: job({}),
+    failures: [failure('v1'), failure('v2')],
+    cleanupReview: { id: 'r1', message: 'Melvane kept this download’s temporary folder. Retry this song or view it.' },
+  });
+  await shows('Karaoke Nerds Cache', 'Preparing Video', 'Video Download Failed', 'Review Temporary Download Files');
+  await expect.poll(() => answer?.isIntersectingViewport({ threshold: 1 })).toBe(true);
+});

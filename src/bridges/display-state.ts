@@ -59,7 +59,7 @@ export interface DisplayVideo extends DisplayPerformance {
   readonly src: string;
 }
 
-/** A recording whose parts the display mixes, and whose words it draws. No song is published so yet. */
+/** A recording whose parts the display mixes, and whose words it draws. */
 export interface DisplayStems extends DisplayPerformance {
   readonly kind: 'stems';
   /** The same ones in all states of a generation; only their volumes change. */

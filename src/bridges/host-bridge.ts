@@ -27,6 +27,7 @@ import { singerPreview } from './singer-preview.ts';
 import { singerScreens } from './singer-screens.ts';
 import { songRatings } from './song-ratings.ts';
 import { trackAdjustments } from './track-adjustments.ts';
+import { vocalMix } from './vocal-mix.ts';
 import { youtubeDownloads } from './youtube-downloads.ts';
 import { youtubeSearch } from './youtube-search.ts';
 
@@ -44,6 +45,7 @@ export const hostBridge = {
   ...foundSongs,
   ...providerCatalogs,
   ...karaokeProviders,
+  ...vocalMix,
   ...lyricPairs,
   ...filenameMetadata,
   ...mediaTools,

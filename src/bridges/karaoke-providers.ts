@@ -1,4 +1,4 @@
-import type { PartyTymeSong, ProviderSearchResult } from '../domain/library/online-songs.ts';
+import type { KaraFunSong, PartyTymeSong, ProviderSearchResult } from '../domain/library/online-songs.ts';
 import { recordListener, request } from './members.ts';
 import type { HostActionResult } from './show.ts';
 
@@ -18,6 +18,15 @@ export interface PartyTymeStatus extends ProviderAccountStatus {
   readonly premium: boolean;
 }
 
+export interface KaraFunRequestInput {
+  readonly searchId: string;
+  readonly catalog: string;
+  readonly songId: string;
+  readonly singerId: string | null;
+  /** Made by the page: the same question asked again adds nothing. */
+  readonly requestId: string;
+}
+
 export interface PartyTymeRequestInput {
   readonly searchId: string;
   readonly videoId: string;
@@ -28,7 +37,26 @@ export interface PartyTymeRequestInput {
 
 const subscribe = recordListener<PartyTymeStatus>('host:partytyme-account');
 
+const subscribeKaraFun = recordListener<ProviderAccountStatus>('host:karafun-account');
+
 export const karaokeProviders = {
+  karaFun: {
+    status: {
+      ...request<readonly [], ProviderAccountStatus>('host:karafun-status'),
+      record: subscribeKaraFun.channel,
+    },
+    subscribe: subscribeKaraFun,
+    /** On KaraFun's own page; resolves when that is closed again. */
+    signIn: request<readonly [], void>('host:karafun-connect'),
+    /** The same, with the form filled from a file that the host chooses. */
+    signInWithCredentials: request<readonly [], void>('host:karafun-connect-file'),
+    retrySavedSignIn: request<readonly [], void>('host:karafun-retry-sign-in'),
+    /** Also forgets what was saved. */
+    signOut: request<readonly [], void>('host:karafun-disconnect'),
+    /** Ends the search before it, whose songs can no longer be asked for. */
+    search: request<readonly [query: string], ProviderSearchResult<KaraFunSong>>('host:karafun-search'),
+    request: request<readonly [input: KaraFunRequestInput], HostActionResult>('host:karafun-request'),
+  },
   partyTyme: {
     status: { ...request<readonly [], PartyTymeStatus>('host:partytyme-status'), record: subscribe.channel },
     subscribe,

@@ -55,6 +55,7 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   executeHostCommand: 'nothing to end',
   applyPreferences: 'nothing to end',
   songOnDisplay: 'nothing to end',
+  vocalMix: 'nothing to end',
   underWay: 'nothing to end',
 };
 

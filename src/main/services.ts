@@ -14,7 +14,6 @@ import { createTrackAdjustments, type TrackAdjustments } from './playback/track-
 import { type ApplyPreferences, createPreferencesApplication } from './preferences/apply-preferences.ts';
 import { createMediaFolders, type MediaFolders } from './preparation/media-folders.ts';
 import { createSongPreparation, type SongPreparation } from './preparation/song-preparation.ts';
-import { unconnectedSongs } from './preparation/unconnected-songs.ts';
 import { createMediaTools, type MediaTools } from './programs/media-tools.ts';
 import { createKaraokeProviders, type KaraokeProviders } from './providers/karaoke-providers.ts';
 import { RemoteHostController } from './rooms/controller/remote-host-controller.ts';
@@ -106,7 +105,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     mediaFolders: createMediaFolders(running),
     preparation: createSongPreparation(running, services, {
       youtube: videoDownloads.supplier,
-      karafun: unconnectedSongs(true),
+      karafun: karaokeProviders.karaFun.songs,
       partytyme: karaokeProviders.partyTyme.songs,
     }),
     executeHostCommand: createHostCommands(running, services),
@@ -120,7 +119,7 @@ export function createServices(running: Running, songFiles: SongFileCheck): Serv
     mediaTools: createMediaTools(running, songFiles.check),
     foundSongs: createFoundSongs(running, services, {
       youtube: ({ searchId, videoId }, id) => youtubeSearch.version(searchId, videoId, id),
-      karafun: () => null,
+      karafun: ({ searchId, songId }, id) => karaokeProviders.karaFun.search.version(searchId, songId, id),
       partytyme: ({ searchId, videoId }, id) => karaokeProviders.partyTyme.search.version(searchId, videoId, id),
     }),
     providerCatalogs: createProviderCatalogs(running, services),

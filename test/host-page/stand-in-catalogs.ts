@@ -1,5 +1,9 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
-import { karaokeProviders, type PartyTymeStatus } from '../../src/bridges/karaoke-providers.ts';
+import {
+  karaokeProviders,
+  type PartyTymeStatus,
+  type ProviderAccountStatus,
+} from '../../src/bridges/karaoke-providers.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
 import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
 import type {
@@ -91,6 +95,15 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
     return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
+  answer(
+    karaokeProviders.karaFun.status,
+    (): ProviderAccountStatus => ({
+      state: 'disconnected',
+      persistence: 'memory-only',
+      message: null,
+      retrySavedSignIn: false,
+    }),
+  );
   answer(
     karaokeProviders.partyTyme.status,
     (): PartyTymeStatus => ({

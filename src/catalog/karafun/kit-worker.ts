@@ -1,14 +1,28 @@
+import { hash } from 'node:crypto';
 import { readUnchangedFile } from '../../machine/read-file.ts';
 import { answerOrders } from '../../machine/ready-thread.ts';
 import { KitError, type KitTrouble } from './kit-error.ts';
-import { type Kit, LARGEST_KIT_BYTES, readKit } from './read-kit.ts';
+import { type Kit, readKit } from './read-kit.ts';
 
-export type KitAnswer = Kit | { readonly trouble: KitTrouble };
+/** A recording, and the digests of the very file that it was read from. */
+export interface ReadKit {
+  readonly kit: Kit;
+  readonly md5: string;
+  readonly fingerprint: string;
+}
 
-answerOrders(async (path: string): Promise<KitAnswer> => {
-  const file = await readUnchangedFile(path, LARGEST_KIT_BYTES);
+export interface KitOrder {
+  readonly path: string;
+  /** In bytes. */
+  readonly largest: number;
+}
+
+export type KitAnswer = ReadKit | { readonly trouble: KitTrouble };
+
+answerOrders(async ({ path, largest }: KitOrder): Promise<KitAnswer> => {
+  const file = await readUnchangedFile(path, largest);
   try {
-    return readKit(file);
+    return { kit: readKit(file), md5: hash('md5', file), fingerprint: hash('sha256', file) };
   } catch (error) {
     if (error instanceof KitError) return { trouble: error.trouble };
     throw error;

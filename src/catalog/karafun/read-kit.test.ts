@@ -1,10 +1,11 @@
+import { hash } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ReadyThread } from '../../machine/ready-thread.ts';
 import { type Chunk, makeKit, oggPage } from './kit.fixture.ts';
-import type { KitAnswer } from './kit-worker.ts';
+import type { KitAnswer, KitOrder } from './kit-worker.ts';
 import { readKit } from './read-kit.ts';
 
 const TIMING = Buffer.from(
@@ -24,19 +25,21 @@ const WHOLE: readonly Chunk[] = [
 
 test('a thread reads a kit whose parts lie among each other', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kit-'));
-  const thread = new ReadyThread<string, KitAnswer>(new URL('./kit-worker.ts', import.meta.url), null);
-  const path = join(folder, 'song.kit');
+  const thread = new ReadyThread<KitOrder, KitAnswer>(new URL('./kit-worker.ts', import.meta.url), null);
+  const order = { path: join(folder, 'song.kit'), largest: 1_000_000 };
   try {
-    writeFileSync(path, makeKit(WHOLE));
-    const kit = await thread.ask(path, null);
-    if ('trouble' in kit) throw new Error(kit.trouble);
+    writeFileSync(order.path, makeKit(WHOLE));
+    const answer = await thread.ask(order, null);
+    if ('trouble' in answer) throw new Error(answer.trouble);
+    const { kit, fingerprint } = answer;
+    expect(fingerprint).toBe(hash('sha256', makeKit(WHOLE)));
     expect(kit.lyrics.durationSeconds).toBe(9);
     expect(kit.stems.map(({ data, ...stem }) => ({ ...stem, data: Buffer.from(data) }))).toEqual([
       { id: 3, role: 'lead', voice: 'Ana', data: VORBIS },
       { id: 9, role: 'other', voice: null, data: OPUS },
     ]);
-    writeFileSync(path, makeKit(WHOLE).subarray(0, -1));
-    expect(await thread.ask(path, null)).toEqual({ trouble: 'invalid-container' });
+    writeFileSync(order.path, makeKit(WHOLE).subarray(0, -1));
+    expect(await thread.ask(order, null)).toEqual({ trouble: 'invalid-container' });
   } finally {
     await thread.end();
     rmSync(folder, { recursive: true });

@@ -1,5 +1,4 @@
 import { remembered } from '../../shared/remembered.ts';
-import type { Rating } from '../songs/library-version.ts';
 import { sourceForVersion } from '../songs/version-source.ts';
 import type {
   KaraFunSong,
@@ -93,7 +92,8 @@ export function catalogRow(song: ProviderCatalogSong): SearchResultRow {
   };
 }
 
-function ratingOf(explicit: boolean | null): Rating {
+/** From what a provider says of a song; null: nothing. */
+export function ratingOf(explicit: boolean | null): 'clean' | 'explicit' | 'unrated' {
   return explicit === null ? 'unrated' : explicit ? 'explicit' : 'clean';
 }
 

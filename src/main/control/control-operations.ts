@@ -53,9 +53,10 @@ export function operate(running: Running, services: OperatedServices, operation:
     case 'cache.status':
       return services.videoDownloads.usage();
     case 'providers.status': {
-      const { state: signIn, premium } = services.karaokeProviders.partyTyme.account.status;
+      const { karaFun, partyTyme } = services.karaokeProviders;
+      const { state: signIn, premium } = partyTyme.account.status;
       return {
-        karaFun: { state: services.karaokeProviders.karaFunConnected ? 'connected' : 'unavailable' },
+        karaFun: { state: running.deployment.karaFun ? karaFun.account.status.state : 'unavailable' },
         partyTyme: { state: running.deployment.partyTyme ? signIn : 'unavailable', premium },
         enabledSources: settings.sourceVisibility,
       };

@@ -52,16 +52,17 @@ export class LibraryForClients {
 
   #follow(): void {
     const { state, settings } = this.#running;
-    const { karaFunConnected, partyTyme } = this.#services.karaokeProviders;
+    const { karaFun, partyTyme } = this.#services.karaokeProviders;
+    const hasKaraFun = karaFun.account.signIn !== null;
     const isSignedIn = partyTyme.account.status.state === 'connected';
     const { sourceVisibility } = settings;
     const visible = visibleVersions(state, settings);
-    const basis = [visible, this.#running.sourceVisibilityRevision, karaFunConnected, isSignedIn];
+    const basis = [visible, this.#running.sourceVisibilityRevision, hasKaraFun, isSignedIn];
     if (basis.every((part, place) => part === this.#basis[place])) return;
     // Songs of an account can't be sung without it.
     const isThere = {
       ...sourceVisibility,
-      karafun: sourceVisibility.karafun && karaFunConnected,
+      karafun: sourceVisibility.karafun && hasKaraFun,
       partytyme: sourceVisibility.partytyme && isSignedIn,
     };
     this.#basis = basis;

@@ -5,6 +5,7 @@ import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
 import { comingUp } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { songAddress } from '../playback/serve-song.ts';
+import { stemAddress } from '../playback/serve-stem.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { activeRequest, singersOf } from '../show/song-media.ts';
@@ -17,13 +18,13 @@ export function createDisplayPublication(
   running: Running,
   services: Uses<
     | 'internetRoom'
-    | 'karaokeProviders'
     | 'mediaReview'
     | 'preparation'
     | 'queueDisplay'
     | 'songOnDisplay'
     | 'trackAdjustments'
     | 'underWay'
+    | 'vocalMix'
   >,
 ): () => void {
   const queueView = createQueueView(running, services, 'intermission');
@@ -49,7 +50,7 @@ export function createDisplayPublication(
   };
 
   return () => {
-    services.karaokeProviders.publishMix();
+    services.vocalMix.publish();
     if (running.shuttingDown) return;
     services.trackAdjustments.followSong();
     if (running.displayReady) running.tellSingerDisplay(displayBridge.subscribe, displayState());
@@ -75,23 +76,30 @@ export function displayLook(
 
 function displayPlayback(
   { state, settings, store }: Running,
-  { songOnDisplay }: Uses<'songOnDisplay'>,
+  { songOnDisplay, vocalMix }: Uses<'songOnDisplay' | 'vocalMix'>,
 ): DisplayPlayback | null {
   const { playback } = state;
   const request = activeRequest(state);
   const version = request && byId.find(state.versions, request.versionId);
   if (!playback || !version || !songOnDisplay.isAllowed(version) || !store.media(version.id)) return null;
   const { generationId: generation, status } = playback;
-  return {
+  const performance = {
     generation,
     status,
-    kind: 'video',
-    src: songAddress(generation),
     position: store.position(generation),
     title: version.title,
     singer: singersOf(state, request),
     volume: settings.masterVolume,
     outputId: settings.audioOutputId,
+  };
+  const { recording } = songOnDisplay;
+  if (!recording) return { ...performance, kind: 'video', src: songAddress(generation) };
+  const stems = vocalMix.status?.stems ?? [];
+  return {
+    ...performance,
+    kind: 'stems',
+    stems: stems.map(({ id, volume }) => ({ src: stemAddress(generation, id), volume })),
+    lyrics: recording.lyrics,
   };
 }
 

@@ -1,5 +1,6 @@
 import { playback } from '../../bridges/playback.ts';
 import { trackAdjustments as adjustments } from '../../bridges/track-adjustments.ts';
+import { vocalMix as mix } from '../../bridges/vocal-mix.ts';
 import { isRecord } from '../../shared/record.ts';
 import { shortString } from '../../shared/short-string.ts';
 import type { Uses } from '../services.ts';
@@ -13,13 +14,17 @@ export function servePlayback(
     playbackTimeline,
     showAutomation,
     trackAdjustments,
-  }: Uses<'playbackTimeline' | 'showAutomation' | 'trackAdjustments' | 'transportActions'>,
+    vocalMix,
+  }: Uses<'playbackTimeline' | 'showAutomation' | 'trackAdjustments' | 'transportActions' | 'vocalMix'>,
 ): void {
   channels.answer('host', adjustments, {
     getTrackAdjustments: trackAdjustments.snapshot,
     applyTrackAdjustment: trackAdjustments.apply,
     saveTrackAdjustment: trackAdjustments.save,
     checkTrackAdjustment: trackAdjustments.check,
+  });
+  channels.answer('host', mix, {
+    vocalMix: { status: () => vocalMix.status, set: (command) => vocalMix.set(command) },
   });
   channels.answer('host', playback, {
     playPause: () => transportActions.playPause(() => true),

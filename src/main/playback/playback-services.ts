@@ -1,5 +1,6 @@
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { SongFileCheck } from '../media/check-song-file.ts';
+import type { StemRecording } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { UnderWay } from '../under-way.ts';
@@ -8,8 +9,10 @@ import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackStart, type PlaybackStart } from './playback-start.ts';
 import { createPlaybackTimeline, type PlaybackTimeline } from './playback-timeline.ts';
 import { createSongServer } from './serve-song.ts';
+import { createStemServer } from './serve-stem.ts';
 import { createShowAutomation, type ShowAutomation } from './show-automation.ts';
 import { createTransportActions, type TransportActions } from './transport-actions.ts';
+import { VocalMix } from './vocal-mix.ts';
 
 /** Songs on the singer display. */
 export interface PlaybackServices {
@@ -18,6 +21,7 @@ export interface PlaybackServices {
   playbackTimeline: PlaybackTimeline;
   transportActions: TransportActions;
   songOnDisplay: SongOnDisplay;
+  vocalMix: VocalMix;
 }
 
 /** The active song, for the singer display's page. */
@@ -26,6 +30,8 @@ export interface SongOnDisplay {
   open(): void;
   /** The page may show and play it: its file is enough, or the right to play it still holds. */
   isAllowed(version: LibraryVersion): boolean;
+  /** The parts and words of the active song, as long as it may be heard. Null: it is a video, or there is none. */
+  readonly recording: StemRecording | null;
   /** `event`: what the page tells of it. */
   readonly follow: (event: unknown) => void;
 }
@@ -45,10 +51,16 @@ export function createPlaybackServices(
     songOnDisplay: {
       open() {
         running.desktop.serveMedia('play', createSongServer(running, services, parts));
+        running.desktop.serveMedia('stem', createStemServer(running, services));
         songFiles.prepare();
+      },
+      get recording() {
+        const { right } = parts.song;
+        return (running.state.playback && !right?.ended.aborted && right?.recording) || null;
       },
       isAllowed: (version) => services.preparation.mayPlay(version, parts.song.right),
       follow: createDisplayEvents(running, services, parts.song),
     },
+    vocalMix: new VocalMix(running, services),
   };
 }

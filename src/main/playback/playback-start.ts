@@ -110,7 +110,8 @@ export function createPlaybackStart(
     if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
     const isResuming = command.type === 'resume';
     let identity: MediaIdentity | null;
-    if (command.type !== 'resume') await fence.wait(earlyLoading.begin(command.generationId, media.path, fence.signal));
+    if (command.type !== 'resume' && !right?.recording)
+      await fence.wait(earlyLoading.begin(command.generationId, media.path, fence.signal));
     try {
       identity = await identityOf(media, isResuming, fence);
     } catch (error) {

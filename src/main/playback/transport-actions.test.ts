@@ -145,6 +145,7 @@ test.each([
   ['v3', 'Playback is not connected for this service.'],
 ])('"%s" can’t be played at once', async (versionId, error) => {
   const song = { title: 'Song', artist: '', rating: 'clean' } as const;
+  trial.parts.deployment = { karaFun: null } as never;
   trial.perform(
     { type: 'addVersion', version: { ...song, id: 'v2' } },
     {

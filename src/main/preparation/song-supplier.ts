@@ -1,11 +1,21 @@
 import type { SongProgress } from '../../bridges/preparation.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import type { Lyrics } from '../../domain/songs/lyrics.ts';
+import type { Stem } from '../../domain/songs/stems.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
 /** Leave to play a song of an account, given anew for each start. */
 export interface PlayingRight {
   /** Aborted when the leave ends, as when the host signs out. Its reason is a `Refusal` with the sentence for him. */
   readonly ended: AbortSignal;
+  /** What the singer display mixes and draws itself. Absent: the song's file is a video. */
+  readonly recording?: StemRecording;
+}
+
+/** A song in parts, with its words. */
+export interface StemRecording {
+  readonly lyrics: Lyrics;
+  readonly stems: readonly (Stem & { readonly data: Uint8Array })[];
 }
 
 /** Brings the songs of one source to this computer, and knows what keeps them from playing. */

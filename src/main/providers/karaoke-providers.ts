@@ -3,20 +3,18 @@ import { APPLICATION_NAME } from '../../shared/product-names.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
+import { KaraFun } from './karafun/karafun.ts';
 import { PartyTyme } from './party-tyme/party-tyme.ts';
 import { VaultKey } from './vault-key.ts';
 
 /** The host's subscriptions: accounts, searches and the preparation of their recordings. */
 export interface KaraokeProviders {
+  readonly karaFun: KaraFun;
   readonly partyTyme: PartyTyme;
-  /** Its catalog may be searched. */
-  readonly karaFunConnected: boolean;
   /** Signs in again with what was saved; nobody waits for it. */
   restoreSignIns(): void;
   /** Results that are already shown can no longer be requested. */
   invalidateSearches(): void;
-  /** Tells the host window of the vocal mix of the current song. */
-  publishMix(): void;
   /** Resolves when no recording is being prepared any more. What was saved of the sign-ins stays. */
   shutdown(): Promise<void>;
 }
@@ -27,15 +25,21 @@ export function createKaraokeProviders(
   check: CheckSongFile,
 ): KaraokeProviders {
   const key = new VaultKey(systemSecrets(APPLICATION_NAME));
+  const karaFun = new KaraFun(running, services, key);
   const partyTyme = new PartyTyme(running, services, check, key);
   return {
+    karaFun,
     partyTyme,
-    karaFunConnected: false,
     restoreSignIns() {
+      karaFun.account.restore().catch(running.reportFault);
       partyTyme.account.restore().catch(running.reportFault);
     },
-    invalidateSearches: () => partyTyme.search.cancel(),
-    publishMix() {},
-    shutdown: () => partyTyme.shutdown(),
+    invalidateSearches() {
+      karaFun.search.cancel();
+      partyTyme.search.cancel();
+    },
+    async shutdown() {
+      await Promise.all([karaFun.shutdown(), partyTyme.shutdown()]);
+    },
   };
 }

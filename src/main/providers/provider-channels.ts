@@ -8,8 +8,29 @@ export function serveKaraokeProviders(
   channels: WindowChannels,
   { karaokeProviders, foundSongs }: Uses<'karaokeProviders' | 'foundSongs'>,
 ): void {
-  const { partyTyme } = karaokeProviders;
+  const { karaFun, partyTyme } = karaokeProviders;
   channels.answer('host', channel, {
+    karaFun: {
+      status: () => karaFun.account.status,
+      signIn: () => karaFun.signIn(),
+      signInWithCredentials: () => karaFun.signInWithFile(),
+      retrySavedSignIn: () => karaFun.account.restore(),
+      signOut: () => karaFun.account.disconnect(),
+      search: (query) => karaFun.search.search(query),
+      request(input) {
+        const { searchId, catalog, songId } = isRecord(input) ? input : {};
+        if (
+          typeof searchId !== 'string' ||
+          typeof catalog !== 'string' ||
+          typeof songId !== 'string' ||
+          !karaFun.search.version(searchId, songId, '')
+        ) {
+          return refused('Search KaraFun again before requesting this recording.');
+        }
+        const answer = foundSongs.requestFind({ kind: 'karafun', searchId, catalog, songId }, input);
+        return answer.ok ? { ...answer, notice: KARAFUN_QUEUED } : answer;
+      },
+    },
     partyTyme: {
       status: () => partyTyme.account.status,
       signIn: () => partyTyme.signIn(),
@@ -32,4 +53,5 @@ export function serveKaraokeProviders(
   });
 }
 
+const KARAFUN_QUEUED = 'Added to the QMR queue. KaraFun preparation runs in the background; press Play when ready.';
 const QUEUED = 'Added to the queue. Party Tyme video preparation is running in the background.';

@@ -1,4 +1,5 @@
-import type { CatalogTrack, PartyTymeSong, YouTubeSong } from '../../domain/library/online-songs.ts';
+import { ratingOf } from '../../domain/library/found-rows.ts';
+import type { CatalogTrack, KaraFunSong, PartyTymeSong, YouTubeSong } from '../../domain/library/online-songs.ts';
 import { isBrandSlug } from '../../domain/songs/streaming-source.ts';
 import type { VersionSourceId } from '../../domain/songs/version-source.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -6,7 +7,7 @@ import type { GuestProviderCatalog, GuestProviderTrack } from '../rooms/guests/g
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 
-const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'partytyme', 'youtube'];
+const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'karafun', 'partytyme', 'youtube'];
 
 /** What guests find beside the host's library: the same as he does. */
 export function createGuestSources(
@@ -14,15 +15,21 @@ export function createGuestSources(
   services: Uses<'communityCatalog' | 'karaokeProviders' | 'youtubeSearch'>,
 ): GuestProviderCatalog {
   const partyTyme = () => services.karaokeProviders.partyTyme;
-  const isThere = (source: VersionSourceId) => source !== 'partytyme' || partyTyme().account.status.premium;
+  const karaFun = () => services.karaokeProviders.karaFun;
+  const isThere = (source: VersionSourceId) => {
+    if (source === 'karafun') return karaFun().account.signIn !== null;
+    return source !== 'partytyme' || partyTyme().account.status.premium;
+  };
   return {
     sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source] && isThere(source)),
     generation(source) {
       if (source === 'karaokenerds') return services.communityCatalog.basis;
+      if (source === 'karafun') return karaFun().search.basis;
       if (source === 'partytyme') return partyTyme().search.basis;
       return source === 'youtube' ? services.youtubeSearch.basis : String(running.sourceVisibilityRevision);
     },
     async search(source, query, signal) {
+      if (source === 'karafun') return (await karaFun().search.songsForGuests(query, signal)).map(guestKaraFunSong);
       if (source === 'partytyme') return (await partyTyme().search.songsForGuests(query, signal)).map(guestSong);
       if (source !== 'youtube') return [];
       return (await services.youtubeSearch.songsForGuests(query, signal)).map(guestVideo);
@@ -45,6 +52,10 @@ function guestVideo({ title, artist, videoId, metadataSource }: YouTubeSong): Gu
   const source = { provider: 'youtube', videoId } as const;
   const reverseTitleGuess = metadataSource === 'video-title';
   return { title, artist: artist ?? '', rating: 'unrated', reverseTitleGuess, source };
+}
+
+function guestKaraFunSong({ title, artist, explicit, catalog, songId }: KaraFunSong): GuestProviderTrack {
+  return { title, artist, rating: ratingOf(explicit), source: { provider: 'karafun', catalog, songId } };
 }
 
 function guestSong({ title, artist, videoId }: PartyTymeSong): GuestProviderTrack {

@@ -32,6 +32,7 @@ beforeEach(() => {
   const { parts, services } = trial;
   const { origin } = service;
   parts.deployment = {
+    karaFun: null,
     partyTyme: null,
     sunfly: { storeOrigin: origin, apiOrigin: origin },
     stingrayOrigin: origin,

@@ -60,7 +60,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       artistBlacklist,
       sourceVisibility,
       state.policy,
-      services.karaokeProviders.karaFunConnected,
+      services.karaokeProviders.karaFun.account.signIn !== null,
     ];
   };
   const known = () => {
@@ -72,7 +72,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
   /** In one sentence; null: it can be searched. */
   const obstacle = (provider: ProviderCatalogId): string | null => {
     if (!running.settings.sourceVisibility[provider]) return HIDDEN;
-    return provider === 'karafun' && !services.karaokeProviders.karaFunConnected ? SIGN_IN : null;
+    return provider === 'karafun' && !services.karaokeProviders.karaFun.account.signIn ? SIGN_IN : null;
   };
   const blockade = (): string | null => {
     const { settings, state } = running;

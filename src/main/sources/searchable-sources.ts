@@ -2,7 +2,7 @@ import { SOURCE_IDS, type SourceId } from '../../domain/settings/vocabularies.ts
 import type { Deployment } from '../deployment.ts';
 
 /** The sources that this build can search. Of the others there is nothing to see, and they are never asked. */
-export function searchableSources({ partyTyme, sunfly, stingrayOrigin }: Deployment): readonly SourceId[] {
+export function searchableSources({ karaFun, partyTyme, sunfly, stingrayOrigin }: Deployment): readonly SourceId[] {
   const isThere: Readonly<Record<SourceId, boolean>> = {
     local: true,
     // Without its address the copy on this computer answers.
@@ -11,8 +11,7 @@ export function searchableSources({ partyTyme, sunfly, stingrayOrigin }: Deploym
     sunfly: sunfly !== null,
     stingray: stingrayOrigin !== null,
     youtube: true,
-    // It needs an account, which can't be connected yet.
-    karafun: false,
+    karafun: karaFun !== null,
   };
   return SOURCE_IDS.filter((id) => isThere[id]);
 }

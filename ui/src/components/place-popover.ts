@@ -2,8 +2,8 @@ import type { Size } from './place-tip.ts';
 
 export interface PopoverWish {
   readonly width: number;
-  /** "end": their right edges meet. */
-  readonly align: 'end' | 'center';
+  /** "start": their left edges meet; "end": their right ones. */
+  readonly align: 'start' | 'end' | 'center';
   readonly preferAbove: boolean;
 }
 
@@ -24,7 +24,11 @@ const ROOM_BELOW = 140;
 
 export function placePopover(anchor: DOMRectReadOnly, view: Size, wish: PopoverWish): PopoverPlace {
   const width = Math.max(1, Math.min(wish.width, view.width - 2 * EDGE));
-  const wanted = wish.align === 'end' ? anchor.right - width : anchor.left + (anchor.width - width) / 2;
+  const wanted = {
+    start: anchor.left,
+    end: anchor.right - width,
+    center: anchor.left + (anchor.width - width) / 2,
+  }[wish.align];
   const below = view.height - anchor.bottom;
   const above = wish.preferAbove
     ? anchor.top >= ROOM_ABOVE || anchor.top >= below

@@ -68,6 +68,8 @@ const ACCOUNT_SOURCES: readonly SourceId[] = ['karafun', 'partytyme'];
 const isServiceSearched = ({ settings }: HostState): boolean =>
   settings.providerCatalogEnabled && settings.showUnavailableSources;
 
+export const isKaraFunConnected = ({ karaFun }: HostState): boolean => karaFun.state === 'connected';
+
 export const isPartyTymeConnected = ({ partyTyme }: HostState): boolean => partyTyme.state === 'connected';
 
 /** Those outside the library that a search asks. */
@@ -76,11 +78,13 @@ const searchedSources = derived(
     state.searchableSources,
     isServiceSearched(state),
     state.settings.youtubeSearchEnabled,
+    isKaraFunConnected(state),
     isPartyTymeConnected(state),
   ],
-  (searchable, isServiceAsked, isYouTubeOn, hasPartyTyme): readonly SourceId[] =>
+  (searchable, isServiceAsked, isYouTubeOn, hasKaraFun, hasPartyTyme): readonly SourceId[] =>
     searchable.filter((id) => {
       if (id === 'youtube') return isYouTubeOn;
+      if (id === 'karafun') return hasKaraFun;
       if (id === 'partytyme' && hasPartyTyme) return true;
       return id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked);
     }),
@@ -118,6 +122,13 @@ export const isYouTubeAsked = (state: HostState): boolean => isUnratedAsked(stat
 
 export const isPartyTymeAsked = (state: HostState): boolean =>
   isPartyTymeConnected(state) && isUnratedAsked(state, 'partytyme');
+
+/** It knows of its songs whether they are for everybody. */
+export const isKaraFunAsked = (state: HostState): boolean =>
+  isKaraFunConnected(state) &&
+  state.libraryFilter === 'all' &&
+  state.show?.policy.includeVersionIds === null &&
+  isAsked(state, ['karafun']);
 
 /** The sources that the host shows and that songs can come from now. */
 export const sourceChoices = derived(

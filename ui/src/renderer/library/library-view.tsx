@@ -16,14 +16,14 @@ import { useSortedSongs } from './use-sorted-songs.ts';
 
 export function LibraryView() {
   const searches = useOnlineSearches();
-  const { catalog, services, partyTyme, youtube } = searches;
+  const { catalog, services, karaFun, partyTyme, youtube } = searches;
   const found = useFoundSongs(searches.finds);
   const host = useHost();
   useEffect(() => rememberFinds(host, found.rows), [host, found.rows]);
   const { rows, details, loading } = useSortedSongs(found.rows);
   const facet = useHostState((state) => state.browse?.facet ?? null);
   const isAsked = useHostState((state) => isSearching(state) || state.revealedVersionId !== '');
-  const phases = [catalog.phase, services.phase, partyTyme.phase, youtube.phase];
+  const phases = [catalog.phase, services.phase, karaFun.phase, partyTyme.phase, youtube.phase];
   const isPending = phases.includes('waiting') || phases.includes('searching');
   const reading =
     found.loading || phases.includes('searching')

@@ -1,3 +1,4 @@
+import type { ProviderCatalogResult } from '../../../../src/domain/library/online-songs.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import type { OnlineSearches } from './online/search-online.tsx';
@@ -23,7 +24,7 @@ export function SearchStatus({ searches }: { readonly searches: OnlineSearches }
   );
 }
 
-function remarksOf({ catalog: { page }, services, partyTyme, youtube }: OnlineSearches): readonly Remark[] {
+function remarksOf({ catalog: { page }, services, karaFun, partyTyme, youtube }: OnlineSearches): readonly Remark[] {
   const remarks: Remark[] = [];
   if (page && page.status !== 'ready') {
     const tip = 'Karaoke Nerds is unavailable. Check Sources or retry when connected.';
@@ -33,11 +34,15 @@ function remarksOf({ catalog: { page }, services, partyTyme, youtube }: OnlineSe
     const text = isSaved ? 'Cached Karaoke Nerds results' : 'Karaoke Nerds snapshot may be outdated';
     remarks.push({ text, tip: 'This snapshot may be outdated.' });
   }
+  if (karaFun.phase === 'complete' && karaFun.answer?.status !== 'ok') {
+    const tip = 'KaraFun search is unavailable. Check the account in Sources and retry.';
+    remarks.push({ text: 'KaraFun unavailable', tip, isAway: true });
+  }
   if (partyTyme.phase === 'complete' && partyTyme.answer?.status !== 'ok') {
     const tip = 'Party Tyme search is unavailable. Check the account in Sources and retry.';
     remarks.push({ text: 'Party Tyme unavailable', tip, isAway: true });
   }
-  if (services.phase === 'complete' && !services.answer?.every(({ status }) => WITHOUT_TROUBLE.includes(status))) {
+  if (services.phase === 'complete' && !services.answer?.every(isWithoutTrouble)) {
     const tip = 'Some service catalogs could not be reached. Try again or check Sources.';
     remarks.push({ text: 'Some sources unavailable', tip, isAway: true });
   }
@@ -49,3 +54,8 @@ function remarksOf({ catalog: { page }, services, partyTyme, youtube }: OnlineSe
 
 /** A service that the host hasn't set up isn't missed. */
 const WITHOUT_TROUBLE: readonly string[] = ['ok', 'not-configured', 'invalid-input'];
+
+/** Who hasn't signed in to KaraFun doesn't miss its catalog. */
+function isWithoutTrouble({ provider, status }: ProviderCatalogResult): boolean {
+  return WITHOUT_TROUBLE.includes(status) || (provider === 'karafun' && status === 'unauthorized');
+}

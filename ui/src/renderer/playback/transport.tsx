@@ -22,6 +22,7 @@ import { SteadySlider } from './steady-slider.tsx';
 import { createFollowedTrack, type FollowedTrack } from './track-position.ts';
 import styles from './transport.module.css';
 import { TransportButton } from './transport-button.tsx';
+import { VocalMixButton } from './vocal-mix-button.tsx';
 import { shownVolume } from './volume.ts';
 
 /** What is on stage or next, and everything that moves it. */
@@ -30,10 +31,14 @@ export function Transport() {
   const generation = useHostState(({ show }) => show?.playback?.generationId ?? null);
   const track = useMemo(() => createFollowedTrack(bridge, generation), [bridge, generation]);
   useEffect(() => track.follow(), [track]);
+  const hasMix = useHostState(({ searchableSources }) => searchableSources.includes('karafun'));
   return (
     <div className={styles.player}>
       <Song />
-      <KeyTempoButton />
+      <div className={styles.adjust}>
+        {hasMix && <VocalMixButton />}
+        <KeyTempoButton />
+      </div>
       <Buttons />
       <PositionBar track={track} />
       <Volume />

@@ -45,7 +45,7 @@ export interface QueuedSong {
 /** Puts a song into the queue and says so. One that was found elsewhere comes into the library with it. */
 export async function submitAddToQueue({ bridge, state, notices }: Host, queued: QueuedSong): Promise<void> {
   const { song, choice, partnerId, singerCreated } = queued;
-  const { id: versionId, catalogTrack: track, youtubeSearchReceipt: find, partyTymeReceipt } = song;
+  const { id: versionId, catalogTrack: track, youtubeSearchReceipt: find, partyTymeReceipt, karaFunReceipt } = song;
   if (state.current.missingMedia.has(versionId)) throw new Error(FILE_UNAVAILABLE);
   const reply = await submitRequestWithSinger(choice, {
     createSingerId: () => crypto.randomUUID(),
@@ -54,6 +54,7 @@ export async function submitAddToQueue({ bridge, state, notices }: Host, queued:
     addRequest(singerId) {
       const requestId = crypto.randomUUID();
       if (find) return bridge.youtubeSearch.request({ ...find, singerId, requestId });
+      if (karaFunReceipt) return bridge.karaFun.request({ ...karaFunReceipt, singerId, requestId });
       if (partyTymeReceipt) return bridge.partyTyme.request({ ...partyTymeReceipt, singerId, requestId });
       if (track) return bridge.requestCatalogTrack({ track, singerId, requestId });
       const partner = partnerId !== null && { coSingerId: partnerId };

@@ -21,9 +21,18 @@ export function ServiceCatalogsPanel() {
   const visibility = useHostState(({ settings }) => settings.sourceVisibility);
   const profiles = useHostState(({ settings }) => settings.providerCatalogProfiles);
   const partyTyme = useHostState((state) => state.partyTyme);
-  const isConnected = (provider: ProviderCatalogId) => provider === 'partytyme' && partyTyme.state === 'connected';
+  const karaFun = useHostState((state) => state.karaFun);
+  const isConnected = (provider: ProviderCatalogId) =>
+    (provider === 'partytyme' && partyTyme.state === 'connected') ||
+    (provider === 'karafun' && karaFun.state === 'connected');
+  const accountText = (provider: ProviderCatalogId) => {
+    if (provider === 'karafun') return 'Account connected. Search and playback use your KaraFun account.';
+    return partyTyme.premium ? PREMIUM : WITHOUT_PREMIUM;
+  };
   const { cards, isUnknown, take } = useCards(scope);
-  const hasAccounts = useHostState(({ searchableSources }) => searchableSources.includes('partytyme'));
+  const hasAccounts = useHostState(({ searchableSources }) =>
+    searchableSources.some((id) => id === 'karafun' || id === 'partytyme'),
+  );
   const action = useAction();
   const [changing, setChanging] = useState<ProviderCatalogId | null>(null);
   const [text, setText] = useState('');
@@ -82,7 +91,7 @@ export function ServiceCatalogsPanel() {
             title={card.label}
             badge={badgeOf(card, enabled && visibility[card.provider])}
             isConnected={isConnected(card.provider)}
-            text={isConnected(card.provider) ? (partyTyme.premium ? PREMIUM : WITHOUT_PREMIUM) : card.message}
+            text={isConnected(card.provider) ? accountText(card.provider) : card.message}
             remarks={[
               isConnected(card.provider) ? 'Connected account' : 'Playback pending',
               ...(hasProfiles(card.provider) ? [] : ['Public catalog metadata · No account needed for search']),

@@ -1,6 +1,7 @@
 import { useHostState } from '../host/host.ts';
 import { ScrollingView } from '../host/scrolling-view.tsx';
 import { Accounts } from '../providers/account-panel.tsx';
+import { KaraFunPanel } from '../providers/karafun-panel.tsx';
 import { PartyTymePanel } from '../providers/party-tyme-panel.tsx';
 import { KaraokeNerdsPage } from './karaoke-nerds-page.tsx';
 import { SearchSourcesPanel } from './search-sources-panel.tsx';
@@ -15,9 +16,10 @@ export function SourcesView() {
     <ScrollingView title="Sources">
       <div className={styles.parts}>
         <SearchSourcesPanel sources={sources} />
-        {sources.includes('partytyme') && (
+        {(sources.includes('karafun') || sources.includes('partytyme')) && (
           <Accounts>
-            <PartyTymePanel />
+            {sources.includes('karafun') && <KaraFunPanel />}
+            {sources.includes('partytyme') && <PartyTymePanel />}
           </Accounts>
         )}
         <KaraokeNerdsPage />

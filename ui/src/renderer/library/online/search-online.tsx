@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { browseFilterOf } from '../../../../../src/domain/library/browse-facet.ts';
 import {
   isCatalogVideo,
+  type KaraFunSong,
   type PartyTymeSong,
   type ProviderCatalogResult,
   type ProviderSearchResult,
@@ -13,13 +14,15 @@ import type { HostState } from '../../host/host-state.ts';
 import {
   areServicesAsked,
   isCatalogAsked,
+  isKaraFunAsked,
+  isKaraFunConnected,
   isPartyTymeAsked,
   isPartyTymeConnected,
   isYouTubeAsked,
   wordsSearched,
 } from '../library-search.ts';
 import { NO_ONLINE_FINDS, type OnlineFinds } from '../online-finds.ts';
-import { catalogScope, partyTymeScope, servicesScope, youtubeScope } from './search-scopes.ts';
+import { catalogScope, karaFunScope, partyTymeScope, servicesScope, youtubeScope } from './search-scopes.ts';
 import { type CatalogSearch, useCatalogSearch } from './use-catalog-search.ts';
 import { type Search, useSearch } from './use-search.ts';
 
@@ -27,6 +30,7 @@ export interface OnlineSearches {
   /** The Karaoke Nerds catalog. */
   readonly catalog: CatalogSearch;
   readonly services: Search<readonly ProviderCatalogResult[]>;
+  readonly karaFun: Search<ProviderSearchResult<KaraFunSong>>;
   readonly partyTyme: Search<ProviderSearchResult<PartyTymeSong>>;
   readonly youtube: Search<YouTubeSearchResult>;
   readonly finds: OnlineFinds;
@@ -55,6 +59,13 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
     scope: useHostState(servicesScope),
     ask: bridge.searchProviderCatalog,
   });
+  const karaFun = useSearch({
+    query: useHostState(wordsSearched),
+    enabled: useHostState(isKaraFunAsked),
+    scope: useHostState(karaFunScope),
+    ask: bridge.karaFun.search,
+  });
+  const karaFunConnected = useHostState(isKaraFunConnected);
   const partyTyme = useSearch({
     query: useHostState(wordsSearched),
     enabled: useHostState(isPartyTymeAsked),
@@ -75,15 +86,19 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
     () => ({
       ...NO_ONLINE_FINDS,
       communityTracks: tracks?.filter(isCatalogVideo) ?? [],
+      karaFunConnected,
+      karaFun: karaFun.answer,
       partyTymeConnected,
       partyTyme: partyTyme.answer,
       catalogs: services.answer,
       youtube: youtube.answer,
     }),
-    [tracks, partyTymeConnected, partyTyme.answer, services.answer, youtube.answer],
+    [tracks, karaFunConnected, karaFun.answer, partyTymeConnected, partyTyme.answer, services.answer, youtube.answer],
   );
   return (
-    <OnlineSearchesContext value={{ catalog, services, partyTyme, youtube, finds }}>{children}</OnlineSearchesContext>
+    <OnlineSearchesContext value={{ catalog, services, karaFun, partyTyme, youtube, finds }}>
+      {children}
+    </OnlineSearchesContext>
   );
 }
 

@@ -28,6 +28,18 @@ export const youtubeScope = derived(
   (...parts) => parts,
 );
 
+/** Another one whenever the KaraFun account may find something else. */
+export const karaFunScope = derived(
+  ({ settings, show, karaFun }: HostState) => [
+    karaFun,
+    settings.artistBlacklist,
+    settings.songBlacklist,
+    settings.sourceVisibility,
+    show?.policy,
+  ],
+  (...parts) => parts,
+);
+
 /** Another one whenever the Party Tyme account may find something else. */
 export const partyTymeScope = derived(
   ({ settings, show, partyTyme }: HostState) => [
@@ -42,7 +54,9 @@ export const partyTymeScope = derived(
 
 /** Another one whenever the services may answer otherwise. */
 export const servicesScope = derived(
-  ({ settings, show }: HostState) => [
+  ({ settings, show, karaFun }: HostState) => [
+    // Its catalog is for those who have signed in.
+    karaFun.state,
     settings.providerCatalogEnabled,
     settings.showUnavailableSources,
     settings.providerCatalogProfiles,
@@ -59,6 +73,7 @@ export const findsScope = derived(
   (state: HostState) => [
     catalogScope(state),
     youtubeScope(state),
+    karaFunScope(state),
     partyTymeScope(state),
     servicesScope(state),
     state.show?.showId,

@@ -1,0 +1,102 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test as anyTest, expect, onTestFinished } from 'vitest';
+import { makeKit, timedLine } from '../../src/catalog/karafun/kit.fixture.ts';
+import { browserPath } from '../fixtures/built-page.ts';
+import { makeResources } from '../fixtures/packaged-resources.ts';
+import { startSoundServer } from '../fixtures/sound-server.ts';
+import { answerAsKaraFun } from '../service/karafun.ts';
+import { startService } from '../service/service.ts';
+import { click, keyboard } from './hands.ts';
+import { prepareNight } from './karaoke-night.ts';
+import { startApp } from './start-app.ts';
+
+/** Recordings lie at the usual port, which only root may serve. */
+const test = anyTest.runIf(process.getuid?.() === 0);
+
+const patiently = { timeout: 20_000 };
+const TIMING = `<karaoke duration="60"><files><file index="2" label="ins.ogg"/><file index="3" label="ld_Ana.ogg"/></files>
+  <page>${timedLine([[['Seventeen umbrellas', 0, 50]]])}</page></karaoke>`;
+
+test('a host signs in to KaraFun, sings one of its songs, and turns the lead voice up', async () => {
+  const folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-karafun-'));
+  onTestFinished(folder.remove);
+  const sound = await startSoundServer();
+  onTestFinished(sound.close);
+  sound.plugIn('room');
+  await using service = await startService({ names: [], port: 443 });
+  /** One tone for each part. */
+  const tone = (pitch: number) => {
+    const path = join(folder.path, `${pitch}.ogg`);
+    const source = `sine=frequency=${pitch}:sample_rate=44100:duration=60`;
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-af', 'volume=4', '-c:a', 'libvorbis', path]);
+    return readFileSync(path);
+  };
+  const kit = makeKit([
+    [1, Buffer.from(TIMING)],
+    [2, tone(300)],
+    [3, tone(900)],
+  ]);
+  const song = { id: '17', title: 'Seventeen Umbrellas', artist: 'The Unhurried Postmen', kit };
+  const { login, places } = answerAsKaraFun(service, [song]);
+  writeFileSync(join(folder.path, 'login.txt'), `${login.username}:${login.password}\n`);
+  // The browser trusts nobody for a test's sake.
+  const browser = join(folder.path, 'browser.sh');
+  writeFileSync(browser, `#!/bin/sh\nexec '${browserPath()}' --ignore-certificate-errors "$@"\n`);
+  chmodSync(browser, 0o755);
+  prepareNight(folder.path, { songs: [], requests: [], settings: { hostHandle: 'lanterns' } });
+  const { host, display, kill } = await startApp({
+    profile: folder.path,
+    screens: [{ width: 1440, height: 900 }],
+    environment: {
+      HOME: folder.path,
+      MELVANE_BROWSER: browser,
+      // The keyring of whoever runs the tests is none of their business.
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+      NODE_EXTRA_CA_CERTS: service.certificate,
+      MELVANE_RESOURCES: makeResources(folder.path, { karaFun: places }),
+    },
+  });
+  onTestFinished(kill);
+
+  await click(host, 'Sources', 'button');
+  await click(host, 'Use Credentials File…', 'button');
+  await keyboard.chooseFile(host, 'login.txt', 'Choose');
+  await host.waitForSelector('[aria-label="KaraFun"] ::-p-text(Signed In)');
+
+  await click(host, 'Search library', 'searchbox');
+  await host.keyboard.type('umbrella');
+  await host.waitForSelector('[aria-label=Songs] ::-p-text(Seventeen Umbrellas)');
+  await host.keyboard.press('ArrowDown');
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('dialog select:focus');
+  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
+  await host.waitForSelector('dialog input:focus');
+  await host.keyboard.type('Юрій');
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
+
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
+  const pitch = async () => ((await sound.loudness('room')) < 0.05 ? 0 : Math.round((await sound.pitch('room')) / 100));
+  await expect.poll(pitch, patiently).toBe(3);
+
+  await click(host, 'Vocal Mix', 'button');
+  const setVolume = async (label: string, key: 'Home' | 'End') => {
+    await host.focus(`[aria-label="${label} Volume"]`);
+    await host.keyboard.press(key);
+  };
+  await setVolume('Lead Vocals · Ana', 'End');
+  await setVolume('Instrumental', 'Home');
+  await expect.poll(pitch, patiently).toBe(9);
+
+  const screen = await display();
+  await host.evaluate(() => qmr.karaFun.signOut());
+  await screen.waitForFunction(() => document.querySelector('canvas') === null);
+  await expect.poll(pitch, patiently).toBe(0);
+  expect(await host.evaluate(() => qmr.playPause())).toEqual({
+    ok: false,
+    error: 'Connect your KaraFun account in Sources before using this recording.',
+  });
+});

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { shell } from '../../bridges/shell.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
+import { chooseFile } from '../windows/choose-file.ts';
 import { loadLogo, saveLogo } from './logo-file.ts';
 
 /** The venue's logo on the displays. */
@@ -28,17 +29,12 @@ export async function openDisplayLogo(running: Running, path: string): Promise<D
       return current;
     },
     async choose() {
-      const { hostWindow } = running;
-      if (!hostWindow || choosing || running.shuttingDown) return false;
+      if (choosing) return false;
       choosing = true;
       try {
-        const chosen = await running.desktop.files.openFile(hostWindow, {
-          title: 'Choose singer display logo',
-          button: 'Choose',
-          startAt: null,
-          filters: [{ name: 'PNG or JPEG image', extensions: ['png', 'jpg', 'jpeg'] }],
-        });
-        if (!chosen || running.shuttingDown) return false;
+        const filters = [{ name: 'PNG or JPEG image', extensions: ['png', 'jpg', 'jpeg'] }];
+        const chosen = await chooseFile(running, 'Choose singer display logo', filters);
+        if (chosen === null) return false;
         change(await saveLogo(chosen, path));
         return true;
       } finally {

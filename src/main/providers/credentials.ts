@@ -4,6 +4,7 @@ import { type FieldsOf, fieldThat, type ReadField, readFields } from '../../shar
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
+import { chooseFile } from '../windows/choose-file.ts';
 
 /** The host's login at a service, kept as he wrote it. */
 export interface ProviderCredentials {
@@ -34,18 +35,11 @@ export const CREDENTIAL_FIELDS: FieldsOf<ProviderCredentials> = {
 
 /** Lets the host choose the file with his login, and reads it once. Null: he chose none. Refuses with its sentence. */
 export async function chooseCredentials(running: Running, title: string): Promise<ProviderCredentials | null> {
-  const { hostWindow, desktop } = running;
-  if (!hostWindow || running.shuttingDown) return null;
-  const path = await desktop.files.openFile(hostWindow, {
-    title,
-    button: 'Choose',
-    startAt: null,
-    filters: [
-      { name: 'Private credentials', extensions: ['txt', 'json'] },
-      { name: 'All files', extensions: ['*'] },
-    ],
-  });
-  if (path === null || running.shuttingDown) return null;
+  const path = await chooseFile(running, title, [
+    { name: 'Private credentials', extensions: ['txt', 'json'] },
+    { name: 'All files', extensions: ['*'] },
+  ]);
+  if (path === null) return null;
   const credentials = await readCredentials(path);
   return running.shuttingDown ? null : credentials;
 }

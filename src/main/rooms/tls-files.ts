@@ -5,6 +5,7 @@ import type { FileFilter } from '../../platform/dialogs.ts';
 import { hasControlCharacters } from '../../shared/control-characters.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
+import { chooseFile } from '../windows/choose-file.ts';
 
 const LARGEST = 128 * 1024;
 
@@ -25,10 +26,8 @@ export async function chooseTlsFile(
   title: string,
   filters: readonly FileFilter[],
 ): Promise<TlsFile | null> {
-  const { hostWindow, desktop } = running;
-  if (!hostWindow || running.shuttingDown) return null;
-  const path = await desktop.files.openFile(hostWindow, { title, button: 'Choose', startAt: null, filters });
-  if (path === null || running.shuttingDown) return null;
+  const path = await chooseFile(running, title, filters);
+  if (path === null) return null;
   const label = basename(path);
   if (label.length > 255 || label.includes('\\') || hasControlCharacters(label)) {
     throw new Refusal('Invalid selected file.');

@@ -6,6 +6,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import { chooseFile } from '../windows/choose-file.ts';
 
 const KIND = { sunfly: 'Sunfly Access Key', stingray: 'Stingray Developer JSON' } as const;
 
@@ -41,17 +42,11 @@ export function serveProviderCatalogs(
       if (provider !== 'sunfly' && provider !== 'stingray') {
         throw new Refusal('Public catalogs do not need a credential file.');
       }
-      const { hostWindow, desktop } = running;
-      if (!hostWindow || running.shuttingDown || isChoosing) return providerCatalogs.status();
+      if (isChoosing) return providerCatalogs.status();
       isChoosing = true;
       try {
-        const path = await desktop.files.openFile(hostWindow, {
-          title: `Choose Private ${KIND[provider]} Profile`,
-          button: 'Choose',
-          startAt: null,
-          filters: [],
-        });
-        if (path !== null && !running.shuttingDown) await takeProfile(provider, path);
+        const path = await chooseFile(running, `Choose Private ${KIND[provider]} Profile`, []);
+        if (path !== null) await takeProfile(provider, path);
         return await providerCatalogs.status();
       } finally {
         isChoosing = false;

@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import type { LyricPairImportProgress } from '../../../bridges/lyric-pairs.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { UnderWay } from '../../under-way.ts';
+import { chooseFile } from '../../windows/choose-file.ts';
 import { importLibrary } from '../import/commit-imported.ts';
 import type { ImportConversion } from '../import/import-batch.ts';
 import { KaraokeImportFileError } from '../import/import-failure.ts';
@@ -93,16 +94,9 @@ export class LyricPairImport {
 
   /** The path of a video that can be read. Null: the host gave up. */
   async chooseBackdrop(): Promise<string | null> {
-    const { hostWindow, desktop } = this.#running;
-    if (hostWindow === null || this.#running.shuttingDown) return null;
-    const path = await desktop.files.openFile(hostWindow, {
-      title: 'Choose Lyric Backdrop Video',
-      button: 'Choose',
-      startAt: null,
-      filters: [{ name: 'MP4 Video', extensions: ['mp4'] }],
-    });
-    if (path === null || this.#running.shuttingDown) return null;
-    await checkLyricBackdrop(path);
+    const filters = [{ name: 'MP4 Video', extensions: ['mp4'] }];
+    const path = await chooseFile(this.#running, 'Choose Lyric Backdrop Video', filters);
+    if (path !== null) await checkLyricBackdrop(path);
     return path;
   }
 

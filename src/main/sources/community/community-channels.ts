@@ -5,6 +5,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import type { WindowChannels } from '../../window-channels.ts';
+import { chooseFile } from '../../windows/choose-file.ts';
 
 const LONGEST_LATEST_CURSOR = 100;
 const LONGEST_PATH = 4096;
@@ -27,17 +28,10 @@ export function serveCommunityCatalog(
       if (!isCursor) throw new Refusal('Invalid latest-tracks cursor.');
       return catalog.latest(cursor ?? null);
     },
-    async chooseSharedCatalogConfiguration() {
-      const { hostWindow, desktop } = running;
-      if (hostWindow === null || running.shuttingDown) return null;
-      const file = await desktop.files.openFile(hostWindow, {
-        title: 'Choose private shared catalog configuration',
-        button: 'Choose',
-        startAt: null,
-        filters: [{ name: 'Catalog client configuration', extensions: ['json'] }],
-      });
-      return running.shuttingDown ? null : file;
-    },
+    chooseSharedCatalogConfiguration: () =>
+      chooseFile(running, 'Choose private shared catalog configuration', [
+        { name: 'Catalog client configuration', extensions: ['json'] },
+      ]),
     getSharedCatalogStatus(path = null) {
       const isPath = path === null || (typeof path === 'string' && path.length <= LONGEST_PATH);
       return isPath ? catalog.status(path) : { status: 'configuration-error' };

@@ -8,6 +8,7 @@ import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import { failureAnswer, refused } from '../../show/failure-answer.ts';
 import type { WindowChannels } from '../../window-channels.ts';
+import { chooseFile } from '../../windows/choose-file.ts';
 
 export function serveYouTubeSearch(
   channels: WindowChannels,
@@ -33,15 +34,10 @@ export function serveYouTubeSearch(
         return foundSongs.request({ track, singerId, requestId }, 'youtube');
       },
       async importSubscriptions() {
-        const { hostWindow, desktop } = running;
-        if (!hostWindow || running.shuttingDown) return null;
-        const path = await desktop.files.openFile(hostWindow, {
-          title: 'Import YouTube subscriptions from Google Takeout',
-          button: 'Import',
-          startAt: null,
-          filters: [{ name: 'Subscriptions CSV or JSON', extensions: ['csv', 'json'] }],
-        });
-        if (path === null || running.shuttingDown) return null;
+        const title = 'Import YouTube subscriptions from Google Takeout';
+        const filters = [{ name: 'Subscriptions CSV or JSON', extensions: ['csv', 'json'] }];
+        const path = await chooseFile(running, title, filters, 'Import');
+        if (path === null) return null;
         const content = await readUnchangedFile(path, LARGEST_EXPORT_BYTES).catch((cause: unknown) => {
           throw new Refusal('Choose a subscriptions CSV or JSON file smaller than 2 MiB.', { cause });
         });

@@ -4,7 +4,12 @@ import type { CatalogTrack } from '../../../domain/library/online-songs.ts';
 import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
-import { type SongIdentity, songIdentity } from '../../../domain/songs/song-identity.ts';
+import {
+  normalizeBlacklistIdentity,
+  type SongIdentity,
+  songIdentity,
+  titleIn,
+} from '../../../domain/songs/song-identity.ts';
 import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
 import { remembered } from '../../../shared/remembered.ts';
 import { CatalogEvidence } from '../../library/catalog-evidence.ts';
@@ -19,9 +24,26 @@ import { localCatalogNumber } from './local-catalog-number.ts';
 /** So long a request waits for files that are being looked at. */
 const PATIENCE_MS = 1250;
 
-const localSongs = remembered((versions: readonly LibraryVersion[]) =>
-  Map.groupBy(versions.filter(isLocalSong), songIdentity),
+/** What was looked up in a library. */
+const knownSongs = remembered(
+  (_library: readonly LibraryVersion[]) => new Map<SongIdentity, readonly LibraryVersion[]>(),
 );
+
+/** The host's own versions of these songs. To work out the identities of a whole large library would hold up the show. */
+function localVersions(library: readonly LibraryVersion[], songs: readonly SongIdentity[]): readonly LibraryVersion[] {
+  const known = knownSongs(library);
+  const sought = songs.filter((song) => !known.has(song));
+  if (sought.length > 0) {
+    const titles = new Set(sought.map(titleIn));
+    const isTitled = ({ title }: LibraryVersion) => titles.has(normalizeBlacklistIdentity(title));
+    const found = Map.groupBy(
+      library.filter((version) => isLocalSong(version) && isTitled(version)),
+      songIdentity,
+    );
+    for (const song of sought) known.set(song, found.get(song) ?? []);
+  }
+  return songs.flatMap((song) => known.get(song) ?? []);
+}
 
 /**
  * Finds out which video of the catalog the host has as a file of his own: the catalog and the file must name the same
@@ -69,7 +91,7 @@ export class OwnRecordings {
       sourceVisibility.local && sourceVisibility.karaokenerds && sourceIsVisible(remote, sourceVisibility);
     if (number === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
     const same: string[] = [];
-    for (const { version, media } of this.#videosOf(state, songIdentity(remote))) {
+    for (const { version, media } of this.#videosOf(state, [songIdentity(remote)])) {
       if (!this.#services.preparation.isHere(version.id)) continue;
       const status = lstatSync(media.path, { bigint: true, throwIfNoEntry: false });
       if (!status?.isFile() || status.size === 0n) continue;
@@ -89,18 +111,18 @@ export class OwnRecordings {
   async #look(songs: readonly (SongIdentity | null)[]): Promise<void> {
     const { state, settings } = this.#running;
     if (!settings.sourceVisibility.local) return;
-    const media = songs.flatMap((song) => this.#videosOf(state, song)).map((video) => video.media);
+    const media = this.#videosOf(state, songs).map((video) => video.media);
     await this.#evidence.check(media, this.#closing.signal);
   }
 
-  /** The host's files of a song that the show allows, in the order of the library. */
+  /** The host's files of these songs that the show allows, of each in the order of the library. */
   #videosOf(
     state: ShowState,
-    identity: SongIdentity | null,
+    songs: readonly (SongIdentity | null)[],
   ): readonly { readonly version: LibraryVersion; readonly media: MediaRow }[] {
     const { store, settings } = this.#running;
-    const versions = identity === null ? [] : (localSongs(state.versions).get(identity) ?? []);
-    return versions.flatMap((version) => {
+    const identified = songs.filter((song) => song !== null);
+    return localVersions(state.versions, identified).flatMap((version) => {
       const media = isVersionAllowed(state, version.id, settings) ? store.media(version.id) : null;
       return media !== null && /\.mp4$/i.test(media.path) ? { version, media } : [];
     });

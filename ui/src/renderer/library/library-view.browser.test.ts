@@ -200,8 +200,10 @@ test('in a narrow window titles go before empty columns, and the star is in sigh
   expect(star).toBeLessThan(list);
 });
 
-test('a small window has room for four songs', async () => {
+test('a small window has room for four songs below the result of an import', async () => {
   await host.load({ ...START, width: 850, height: 668 });
+  await host.page.evaluate(`tellImport({ jobId: 'first', phase: 'completed', processed: 3 })`);
+  await until('Import complete');
   await find('a');
   const isSeen = (row: Element) => {
     const { left, bottom } = row.getBoundingClientRect();

@@ -19,6 +19,7 @@ const HEARD = 0.05;
 
 let folder = '';
 let sound: SoundServer;
+let unplugRoom: () => void;
 let unplugBooth: () => void;
 let pages: DisplayPages;
 let display: DisplayPage;
@@ -28,7 +29,7 @@ beforeAll(async () => {
   makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 30 });
   makeSong(join(folder, 'short.mp4'), { id: 'b', seconds: 1 });
   sound = await startSoundServer();
-  sound.plugIn('room');
+  unplugRoom = sound.plugIn('room');
   unplugBooth = sound.plugIn('booth');
   pages = await openDisplayPages(folder);
 });
@@ -90,6 +91,23 @@ test('a song is heard on the chosen output alone; when that is gone, nowhere unt
   await display.recoverOutput({ generation: 'one', revision: 2 });
   await play({});
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+});
+
+test('when no output is left, it is the output that needs attention, and the song goes on in the next one', async () => {
+  await play({ position: 5 });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
+  unplugRoom();
+  await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ revision: 1 }]);
+  await expect.poll(changes, patiently).toBeGreaterThan(0);
+  const before = await changes();
+  unplugRoom = sound.plugIn('room');
+  await expect.poll(changes, patiently).toBeGreaterThan(before);
+  await play({ position: 5, status: 'paused' });
+  await display.recoverOutput({ generation: 'one', revision: 1 });
+  await play({ position: 5 });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  expect(await reports('error')).toEqual([]);
 });
 
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {

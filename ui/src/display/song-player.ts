@@ -112,6 +112,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       },
       ended: () => reportPosition('ended'),
       failed: (code) => reportFailure(created, generation, code),
+      outputFailed: () =>
+        reportOutputError('The audio output failed. Check the output in Preferences, then resume when ready.'),
     };
     const created: Player =
       next.kind === 'video' ? createVideoPlayer(area, videoOf(next), listener) : new StemPlayer(area, next, listener);
@@ -166,7 +168,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!next) return stop();
       const last = playback;
       const changed = next.generation !== last?.generation || addressesOf(next) !== addressesOf(last);
-      const retry = hasFailed && last?.status === 'paused' && next.status === 'playing';
+      // A player whose output was lost may hold on to it, and fail once more.
+      const retry = (hasFailed || recoveryArmed) && last?.status === 'paused' && next.status === 'playing';
       if (changed) {
         outputBlocked = false;
         recoveryArmed = false;

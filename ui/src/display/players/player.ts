@@ -30,6 +30,8 @@ export interface PlayerListener {
   paused(): void;
   ended(): void;
   failed(code: DisplayErrorCode): void;
+  /** The song itself is fine. */
+  outputFailed(): void;
 }
 
 export class PlayerFailure extends Error {

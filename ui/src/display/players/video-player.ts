@@ -29,7 +29,10 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
     for (const event of events) video.addEventListener(event, act, released);
   };
   on(['ended'], listener.ended);
-  on(['error'], () => listener.failed(mediaErrorCode(video.error?.code)));
+  on(['error'], () => {
+    if (isOutputFailure(video.error)) listener.outputFailed();
+    else listener.failed(mediaErrorCode(video.error?.code));
+  });
   on(['pause'], listener.paused);
   on(['loadedmetadata', 'durationchange', 'progress', 'canplay', 'seeked'], listener.changed);
   on(['timeupdate'], listener.moved);
@@ -105,6 +108,11 @@ function isWithin(ranges: TimeRanges, position: number): boolean {
     if (position >= ranges.start(range) && position <= ranges.end(range)) return true;
   }
   return false;
+}
+
+/** By its code, the browser blames the video for the last output that was unplugged. */
+function isOutputFailure(error: MediaError | null): boolean {
+  return error?.message.includes('AUDIO_RENDERER_ERROR') ?? false;
 }
 
 function mediaErrorCode(code: number | undefined): DisplayErrorCode {

@@ -128,7 +128,6 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     await new Promise((resolve) => setTimeout(resolve, 50));
     return PROVIDER_CATALOG_IDS.map((provider) => {
       const label = PROVIDER_CATALOG_LABELS[provider];
-      if (search !== searches) return { provider, label, status: 'unavailable', songs: [], message: 'Search again.' };
       const song = {
         provider,
         id: '1',
@@ -137,7 +136,8 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
         durationSeconds: null,
         language: 'English',
       };
-      const found = { ...song, webUrl: 'https://songs.example/1', playbackAvailable: false } as const;
+      const webUrl = search === searches ? 'https://songs.example/1' : null;
+      const found = { ...song, webUrl, playbackAvailable: false } as const;
       return { provider, label, status: 'ok', songs: [found], message: '' };
     });
   });

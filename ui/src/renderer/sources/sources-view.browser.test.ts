@@ -57,7 +57,7 @@ test('a source is left out of the search at once, and only one at a time', async
   });
 });
 
-test('services that are looked through here are not asked for the library’s search meanwhile', async () => {
+test('the pages of songs that are found here open, whatever is looked for in the library', async () => {
   const { page } = host;
   await host.load({ ...START, settings: { showUnavailableSources: true } });
   await page.type('input[type=search]', 'fog');
@@ -70,5 +70,5 @@ test('services that are looked through here are not asked for the library’s se
   await page.locator('[aria-label="Show YouTube in search"]').click();
   await page.waitForSelector(`${found}[aria-busy=true]`);
   await page.waitForSelector(`${found}[aria-busy=false]`);
-  expect(await page.$eval(found, (section) => section.textContent)).toContain('Song of rain');
+  expect(await page.$$('[aria-label="View Song of rain on Sunfly"]')).toHaveLength(1);
 });

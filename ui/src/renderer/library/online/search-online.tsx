@@ -54,7 +54,7 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
   const services = useSearch({
     query: useHostState(wordsSearched),
     enabled: useHostState(areServicesAsked),
-    // There the host asks the same services, whose last answer alone counts.
+    // There the host asks the same services, and only the pages of the latest search open.
     paused: useHostState(({ view }) => view === 'sources'),
     scope: useHostState(servicesScope),
     ask: bridge.searchProviderCatalog,

@@ -92,7 +92,8 @@ function lyricsOf(karaoke: XmlElement, tracks: readonly { readonly id: number }[
     if (syllables > MOST_SYLLABLES) throw new KitError('timing-limit');
   };
   const drafts = all(karaoke, 'page').map((page) => pageOf(page, count));
-  const firstTrack = tracks.find(({ id }) => drafts.some(({ trackId }) => trackId === id))?.id;
+  const sungTracks = new Set(drafts.map(({ trackId }) => trackId));
+  const firstTrack = tracks.find(({ id }) => sungTracks.has(id))?.id;
   const trackOfFirst = firstTrack ?? drafts.find(({ trackId }) => trackId !== null)?.trackId ?? null;
   const firstColor = drafts.find(({ sungColor }) => sungColor !== null)?.sungColor;
   const isFirstSingers = ({ trackId, sungColor }: PageDraft) =>

@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { appendFileSync, copyFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -44,6 +45,18 @@ test('a song starts, and resumes without being read again while its file is the 
   expect(await playback.resume()).toEqual({ ok: true });
   expect(song.certificate?.identity).toBe(certificate?.identity);
   expect(music).toEqual(['off', 'off']);
+});
+
+test('a right that lasts for the night keeps no song that was sung with it', async () => {
+  const { services } = trial;
+  const { signal: ended } = new AbortController();
+  services.preparation = { ...services.preparation, authorise: async () => ({ ended }), mayPlay: () => true };
+  expect(await playback.start()).toEqual({ ok: true });
+  trial.perform({ type: 'pause' });
+  expect(await playback.resume()).toEqual({ ok: true });
+  expect(getEventListeners(ended, 'abort')).toHaveLength(1);
+  playback.songEnded();
+  expect(getEventListeners(ended, 'abort')).toHaveLength(0);
 });
 
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';

@@ -141,8 +141,17 @@ export function createPlaybackStart(
     } finally {
       if (!outcome?.ok) song.right = before;
     }
-    if (outcome.ok) right?.ended.addEventListener('abort', () => loseRight(right), { once: true });
+    if (outcome.ok) followRight(right);
     return outcome;
+  };
+
+  let endFollowing = new AbortController();
+  /** Until the next one: a sign-in lasts for a night, and would keep the sound of each song that was sung with it. */
+  const followRight = (right: PlayingRight | null) => {
+    endFollowing.abort();
+    endFollowing = new AbortController();
+    const { signal } = endFollowing;
+    right?.ended.addEventListener('abort', () => loseRight(right), { once: true, signal });
   };
 
   /** The host signed out, or into another account. */
@@ -254,6 +263,7 @@ export function createPlaybackStart(
     song.certificate = null;
     song.right = null;
     song.recovery = null;
+    followRight(null);
   };
 
   return {

@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path';
+import type { SongProgress } from '../../../bridges/preparation.ts';
 import { AccountError } from '../../../catalog/karafun/account-error.ts';
 import type { ReadKit } from '../../../catalog/karafun/kit-worker.ts';
 import { type KitDescription, requestKit } from '../../../catalog/karafun/songs.ts';
@@ -25,6 +26,7 @@ type KaraFunVersion = LibraryVersion & {
 type Report = Parameters<ConstructorParameters<typeof PreparationQueue>[0]['prepare']>[1];
 
 const SIGN_IN = 'Sign in to KaraFun in Sources, then press Play to continue.';
+const SIGNED_OUT: SongProgress = { phase: 'failed', received: 0, total: null, failure: SIGN_IN };
 const PREPARING = 'Preparing KaraFun audio. Press Play when it’s ready.';
 const RENEWED = 'The KaraFun recording changed and is being prepared again.';
 const FAILED = 'KaraFun preparation failed. Retry the song.';
@@ -69,7 +71,8 @@ export class KaraFunSongs implements SongSupplier {
   prepare({ id }: LibraryVersion): string {
     const refusal = this.#refusal();
     if (refusal !== null) throw new Refusal(refusal);
-    if (activeRequest(this.#running.state)?.versionId === id) throw new Refusal(PLAYS);
+    const isActive = activeRequest(this.#running.state)?.versionId === id;
+    if (isActive && this.#services.preparation.isHere(id)) throw new Refusal(PLAYS);
     this.#queue.wish(id);
     return PREPARING;
   }
@@ -100,8 +103,8 @@ export class KaraFunSongs implements SongSupplier {
     throw new StillComing(media && isOf(signIn, media) && !isSame ? RENEWED : PREPARING);
   }
 
-  progress(versionId: string) {
-    return this.#queue.progress(versionId);
+  progress(versionId: string): SongProgress {
+    return this.#refusal() === SIGN_IN ? SIGNED_OUT : this.#queue.progress(versionId);
   }
 
   follow(versionIds: readonly string[]): void {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, test as anyTest, beforeEach, expect } from 'vitest';
 import { answerAsKaraFun, type KaraFunStandIn } from '../../../../test/service/karafun.ts';
@@ -168,6 +168,24 @@ test('a queued song is brought, stays for the next run, and plays only as long a
   await karaFun.account.disconnect();
   expect(right.ended.reason.message).toBe('The KaraFun account changed. Sign in and retry.');
   await expect(karaFun.songs.authorise(song, never)).rejects.toThrow('Connect your KaraFun account');
+});
+
+test('a paused song whose recording is gone comes again; one that waits for a sign-in says so', async () => {
+  await karaFun.signIn();
+  const id = await queue('17');
+  const song = trial.running.state.versions.at(-1);
+  if (!song) throw new Error('There is no song.');
+  trial.running.perform({ type: 'stage' }, 'host');
+  trial.running.perform({ type: 'start', generationId: 'g1' }, 'host');
+  trial.running.perform({ type: 'pause' }, 'host');
+  expect(() => karaFun.songs.prepare(song)).toThrow('Stop this performance first');
+  rmSync(trial.running.store.media(id)?.path ?? '');
+  expect(karaFun.songs.prepare(song)).toMatch(/^Preparing/);
+  await karaFun.songs.idle();
+  expect(await karaFun.songs.authorise(song, never)).toMatchObject({ recording: { lyrics: { durationSeconds: 17 } } });
+
+  await karaFun.account.disconnect();
+  expect(karaFun.songs.progress(id).failure).toMatch(/^Sign in to KaraFun/);
 });
 
 test('a song that is refused ends no sign-in; a session that is over does', async () => {

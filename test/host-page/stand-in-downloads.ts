@@ -14,13 +14,11 @@ export function answerDownloads({ answer, push }: AnsweredBridge): void {
     bulkAvailable: false,
   };
   const asked: string[] = [];
-  Object.assign(globalThis, {
-    askedOfDownloads: asked,
-    tellDownloads(change: Partial<VideoDownloadStatus>) {
-      status = { ...status, ...change };
-      push(members.onStatus, status);
-    },
-  });
+  const tell = (change: Partial<VideoDownloadStatus>) => {
+    status = { ...status, ...change };
+    push(members.onStatus, status);
+  };
+  Object.assign(globalThis, { askedOfDownloads: asked, tellDownloads: tell });
   const note = (action: string) => (id: string) => {
     asked.push(`${action} ${id}`);
     return true;
@@ -28,5 +26,12 @@ export function answerDownloads({ answer, push }: AnsweredBridge): void {
   answer(members.status, () => status);
   answer(members.start, note('start'));
   answer(members.cancel, note('cancel'));
+  const goesTo = (phase: 'planning' | 'stopping') => () => {
+    asked.push(`batch ${phase}`);
+    if (status.bulk) tell({ bulk: { ...status.bulk, phase } });
+    return true;
+  };
+  answer(members.startBulk, goesTo('planning'));
+  answer(members.stopBulk, goesTo('stopping'));
   answer(members.cacheUsage, () => ({ bytes: 41_200_000_000, videos: 412, lyricKits: 96, partial: false }));
 }

@@ -1,3 +1,4 @@
+import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { HostNotice } from '../../components/notice.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { DownloadNotices } from '../sources/download-notices.tsx';
@@ -7,7 +8,7 @@ export function Notifications() {
   const { notices } = useHost();
   const notice = useHostState((state) => state.notice);
   return (
-    <section className={styles.notices} aria-label="Notifications">
+    <section ref={calmHastyHands} className={styles.notices} aria-label="Notifications">
       <DownloadNotices />
       {notice && (
         <div className={styles.answer}>

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { VideoDownload, VideoDownloadStatus } from '../../../../src/bridges/youtube-downloads.ts';
+import type { VideoBatch, VideoDownload, VideoDownloadStatus } from '../../../../src/bridges/youtube-downloads.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -19,6 +19,10 @@ const shows = (...expected: readonly string[]) => expect.poll(titles).toEqual(ex
 
 const job = (change: Partial<VideoDownload>): VideoDownload => {
   return { id: 'j1', versionId: 'v1', phase: 'downloading', percent: 42, message: 'Downloading…', ...change };
+};
+const batch = (phase: VideoBatch['phase']): VideoBatch => {
+  const counts = { selected: 32, processed: 3, saved: 1, reused: 0, failed: 1, skipped: 1, unresolved: 2 };
+  return { id: 1, phase, ...counts, message: 'Karaoke Nerds videos…' };
 };
 const failure = (versionId: string) => ({ versionId, title: `Song ${versionId}`, message: 'Try again.' });
 
@@ -53,13 +57,19 @@ test('the answer to what the host does stays in sight above many downloads', asy
   const { page } = host;
   await page.locator('::-p-aria([name="Toggle singer display fullscreen"])').click();
   const answer = await page.waitForSelector('[aria-label=Notifications] [role=alert]');
-  const batch = { id: 1, phase: 'caching', selected: 32, processed: 3, saved: 1, reused: 0 } as const;
   await tell({
-    bulk: { ...batch, failed: 1, skipped: 1, unresolved: 2, message: 'Caching Karaoke Nerds videos…' },
+    bulk: batch('caching'),
     job: job({}),
     failures: [failure('v1'), failure('v2')],
     cleanupReview: { id: 'r1', message: 'Melvane kept this download’s temporary folder. Retry this song or view it.' },
   });
   await shows('Karaoke Nerds Cache', 'Preparing Video', 'Video Download Failed', 'Review Temporary Download Files');
   await expect.poll(() => answer?.isIntersectingViewport({ threshold: 1 })).toBe(true);
+});
+
+test('a double-click that starts a batch anew doesn’t stop it', async () => {
+  await tell({ bulk: batch('stopped'), bulkAvailable: true });
+  await host.page.locator('[aria-label=Notifications] ::-p-aria([name="Run again"])').click({ count: 2, delay: 20 });
+  await host.page.waitForSelector('[aria-label=Notifications] ::-p-aria([name="Stop batch"])');
+  expect(await asked()).toEqual(['batch planning']);
 });

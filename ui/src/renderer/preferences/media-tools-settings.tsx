@@ -64,6 +64,9 @@ export function MediaToolsSettings() {
           )}
         </div>
       )}
+      {isManaged && status?.ytDlpVersion === null && (
+        <Note>Melvane doesn’t bring this release. It uses the yt-dlp that is installed on this computer.</Note>
+      )}
       <ButtonRow>
         {status && <Note>{toolsText(status)}</Note>}
         {status?.installWith && (

@@ -303,7 +303,7 @@ test('a program of the host’s own takes the place of ours, and a set-up that f
   await click('Prepare yt-dlp');
   await expect.poll(alert).toBe('Check your connection.');
   await (await control('yt-dlp release')).select('nightly');
-  await page.waitForFunction(() => !document.querySelector('dialog')?.textContent.includes('downloads on first use'));
+  await page.waitForSelector('dialog ::-p-text(It uses the yt-dlp that is installed on this computer.)');
   await (await control('Custom yt-dlp executable')).type('/opt/yt-dlp');
   await page.waitForSelector('::-p-aria([name="yt-dlp release"]):disabled');
   await click('Save preferences');

@@ -123,6 +123,21 @@ test.each([
   expect([trial.running.store.media(id), fileNames()]).toEqual([null, []]);
 });
 
+test('only a video that outlives the night is told to be saved permanently', async () => {
+  const { running } = trial;
+  for (const [id, retainRemoteMedia, message] of [
+    ['good-1', true, 'Video saved permanently on the host drive.'],
+    ['good-2', false, 'Video saved until you quit.'],
+  ] as const) {
+    running.writeSettings({ ...running.settings, retainRemoteMedia });
+    addVideo(id);
+    request(id);
+    await supplier.idle();
+    expect(supplier.job).toMatchObject({ phase: 'completed', message });
+    expect(running.store.media(id)?.path.startsWith(cache)).toBe(retainRemoteMedia);
+  }
+});
+
 test('only a saved video that has changed is fetched again', async () => {
   addVideo('good');
   request('good');

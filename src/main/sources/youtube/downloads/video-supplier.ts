@@ -205,7 +205,10 @@ export class VideoSupplier implements SongSupplier {
     if (!basis.damaged && this.#services.preparation.isHere(versionId)) return 'done';
 
     const end = new AbortController();
-    const message = 'Preparing permanent video download.';
+    const { retainRemoteMedia } = this.#running.settings;
+    const [message, saved] = retainRemoteMedia
+      ? ['Preparing permanent video download.', 'Video saved permanently on the host drive.']
+      : ['Preparing video download.', 'Video saved until you quit.'];
     this.#download = { job: { id: randomUUID(), versionId, phase: 'preparing', percent: null, message }, end };
     this.#changed();
     try {
@@ -232,7 +235,7 @@ export class VideoSupplier implements SongSupplier {
       this.#tell({
         phase: 'completed',
         percent: 100,
-        message: isReused ? 'Using the saved video from the host drive.' : 'Video saved permanently on the host drive.',
+        message: isReused ? 'Using the saved video from the host drive.' : saved,
       });
       return 'done';
     } catch (error) {

@@ -41,7 +41,6 @@ export class KaraFunSongs implements SongSupplier {
   readonly #account: KaraFunAccount;
   readonly #queue: PreparationQueue;
   readonly #closing = new AbortController();
-  #folder: { readonly signIn: KaraFunSignIn; readonly root: string; readonly path: string } | null = null;
   /** Of the song that was started last: it may be paused and resumed. */
   #started: { readonly versionId: string; readonly read: ReadKit } | null = null;
 
@@ -197,10 +196,8 @@ export class KaraFunSongs implements SongSupplier {
     const root = signIn.isRemembered
       ? await mediaFolders.subscription('karafun')
       : join(mediaFolders.temporary(), 'karafun');
-    if (this.#folder?.signIn !== signIn || this.#folder.root !== root) {
-      this.#folder = { signIn, root, path: await makeKitFolder(root, signIn.accountScope) };
-    }
-    return this.#folder.path;
+    // Anew for each song: the host may have removed it.
+    return makeKitFolder(root, signIn.accountScope);
   }
 
   #refusalOf(error: unknown): Refusal {

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, test as anyTest, beforeEach, expect } from 'vitest';
 import { answerAsKaraFun, type KaraFunStandIn } from '../../../../test/service/karafun.ts';
 import { type Service, startService } from '../../../../test/service/service.ts';
@@ -179,7 +179,8 @@ test('a paused song whose recording is gone comes again; one that waits for a si
   trial.running.perform({ type: 'start', generationId: 'g1' }, 'host');
   trial.running.perform({ type: 'pause' }, 'host');
   expect(() => karaFun.songs.prepare(song)).toThrow('Stop this performance first');
-  rmSync(trial.running.store.media(id)?.path ?? '');
+  // With the folder of the account, as a host does who needs the room.
+  rmSync(dirname(trial.running.store.media(id)?.path ?? ''), { recursive: true });
   expect(karaFun.songs.prepare(song)).toMatch(/^Preparing/);
   await karaFun.songs.idle();
   expect(await karaFun.songs.authorise(song, never)).toMatchObject({ recording: { lyrics: { durationSeconds: 17 } } });

@@ -47,7 +47,6 @@ export class PartyTymeSongs implements SongSupplier {
   readonly #check: CheckSongFile;
   readonly #queue: PreparationQueue;
   readonly #closing = new AbortController();
-  #folder: { readonly signIn: PartyTymeSignIn; readonly root: string; readonly path: string } | null = null;
 
   constructor(
     running: Running,
@@ -202,10 +201,8 @@ export class PartyTymeSongs implements SongSupplier {
     const root = signIn.isRemembered
       ? await mediaFolders.subscription('partytyme')
       : join(mediaFolders.temporary(), 'partytyme');
-    if (this.#folder?.signIn !== signIn || this.#folder.root !== root) {
-      this.#folder = { signIn, root, path: await makeAccountFolder(root, signIn.accountScope) };
-    }
-    return this.#folder.path;
+    // Anew for each song: the host may have removed it.
+    return makeAccountFolder(root, signIn.accountScope);
   }
 
   #refusalOf(error: unknown): Refusal {

@@ -8,6 +8,7 @@ import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { LibraryVersion, StreamingSource } from '../../../domain/songs/library-version.ts';
 import { ServiceError } from '../../../machine/ask-service.ts';
 import { type InternetConnection, internetConnection } from '../../../machine/internet-connection.ts';
+import { beforeAbort } from '../../../shared/before-abort.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { NoConnection, type PreparationEnd, PreparationQueue } from '../../preparation/preparation-queue.ts';
@@ -156,7 +157,8 @@ export class KaraFunSongs implements SongSupplier {
   }
 
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
-    await this.#account.settled();
+    // The system may be asking for the password of its store, and nobody answers.
+    await beforeAbort(this.#account.settled(), this.#closing.signal);
     const { signIn } = this.#account;
     const version = this.#find(versionId);
     const mediaDomains = this.#running.deployment.karaFun?.mediaDomains;

@@ -142,6 +142,18 @@ test('what keeps the host from signing in has its sentence; a locked store and a
   expect(karaFun.account.status.state).toBe('connected');
 });
 
+test('while the system asks for the password of its store, the host can quit', async () => {
+  await karaFun.signIn();
+  await queue('17');
+  karaFun.account.close();
+  const song = trial.running.state.versions.at(-1);
+  if (!song) throw new Error('There is no song.');
+  secrets.read = () => new Promise(() => {});
+  void open().account.restore();
+  karaFun.songs.prepare(song);
+  await karaFun.shutdown();
+});
+
 test('a queued song is brought, stays for the next run, and plays only as long as the account holds', async () => {
   await karaFun.signIn();
   const { songs } = await karaFun.search.search('umbrella');

@@ -6,6 +6,7 @@ import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { LibraryVersion, StreamingSource } from '../../../domain/songs/library-version.ts';
 import { ServiceError } from '../../../machine/ask-service.ts';
 import { type InternetConnection, internetConnection } from '../../../machine/internet-connection.ts';
+import { beforeAbort } from '../../../shared/before-abort.ts';
 import { errorCode } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
@@ -150,7 +151,8 @@ export class PartyTymeSongs implements SongSupplier {
   }
 
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
-    await this.#account.settled();
+    // The system may be asking for the password of its store, and nobody answers.
+    await beforeAbort(this.#account.settled(), this.#closing.signal);
     const { signIn } = this.#account;
     const version = this.#find(versionId);
     const origins = this.#running.deployment.partyTyme?.videoOrigins;

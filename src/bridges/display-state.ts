@@ -65,6 +65,8 @@ export interface DisplayStems extends DisplayPerformance {
   /** The same ones in all states of a generation; only their volumes change. */
   readonly stems: readonly DisplayStem[];
   readonly lyrics: Lyrics;
+  /** The video that loops behind them, in the form "qmr-media://ROUTE/ID". Null: a plain ground. */
+  readonly backdrop: string | null;
 }
 
 export interface DisplayStem {

@@ -23,6 +23,8 @@ export interface KaraFunRequestInput {
   readonly catalog: string;
   readonly songId: string;
   readonly singerId: string | null;
+  /** Of a duet. */
+  readonly coSingerId?: string;
   /** Made by the page: the same question asked again adds nothing. */
   readonly requestId: string;
 }

@@ -4,6 +4,7 @@ import type { Settings, SingerBranding } from '../../domain/settings/settings.ts
 import { resolveMelvaneTheme } from '../../domain/settings/workspace.ts';
 import { comingUp } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
+import { backdropAddress } from '../playback/serve-backdrop.ts';
 import { songAddress } from '../playback/serve-song.ts';
 import { stemAddress } from '../playback/serve-stem.ts';
 import type { Running } from '../running.ts';
@@ -75,9 +76,10 @@ export function displayLook(
 }
 
 function displayPlayback(
-  { state, settings, store }: Running,
+  running: Running,
   { songOnDisplay, vocalMix }: Uses<'songOnDisplay' | 'vocalMix'>,
 ): DisplayPlayback | null {
+  const { state, settings, store } = running;
   const { playback } = state;
   const request = activeRequest(state);
   const version = request && byId.find(state.versions, request.versionId);
@@ -100,6 +102,7 @@ function displayPlayback(
     kind: 'stems',
     stems: stems.map(({ id, volume }) => ({ src: stemAddress(generation, id), volume })),
     lyrics: recording.lyrics,
+    backdrop: backdropAddress(running, generation),
   };
 }
 

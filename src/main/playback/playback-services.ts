@@ -8,6 +8,7 @@ import { createDisplayEvents } from './display-events.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackStart, type PlaybackStart } from './playback-start.ts';
 import { createPlaybackTimeline, type PlaybackTimeline } from './playback-timeline.ts';
+import { createBackdropServer } from './serve-backdrop.ts';
 import { createSongServer } from './serve-song.ts';
 import { createStemServer } from './serve-stem.ts';
 import { createShowAutomation, type ShowAutomation } from './show-automation.ts';
@@ -52,6 +53,7 @@ export function createPlaybackServices(
       open() {
         running.desktop.serveMedia('play', createSongServer(running, services, parts));
         running.desktop.serveMedia('stem', createStemServer(running, services));
+        running.desktop.serveMedia('lyric-backdrop', createBackdropServer(running, services));
         songFiles.prepare();
       },
       get recording() {

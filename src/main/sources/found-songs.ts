@@ -109,8 +109,9 @@ export function createFoundSongs(
         : refused('Karaoke Nerds search is disabled in Sources.'),
     request,
     requestFind(selection, input) {
-      const { singerId, requestId } = isRecord(input) ? input : {};
-      if (!isId(requestId) || (singerId !== null && !isId(singerId))) {
+      const { singerId, coSingerId = null, requestId } = isRecord(input) ? input : {};
+      const isSinger = (id: unknown) => id === null || isId(id);
+      if (!isId(requestId) || !isSinger(singerId) || !isSinger(coSingerId)) {
         return refused('Choose a valid song and optional singer.');
       }
       try {
@@ -118,12 +119,15 @@ export function createFoundSongs(
         const answer = { ok: true, versionId: version.id } as const;
         const earlier = byId.find(running.state.requests, requestId);
         if (earlier) {
-          const isSame = earlier.versionId === version.id && earlier.singerId === singerId;
+          const isSame =
+            earlier.versionId === version.id &&
+            earlier.singerId === singerId &&
+            (earlier.coSingerId ?? null) === coSingerId;
           return isSame ? answer : refused('That request identifier is already in use.');
         }
         const commands: readonly ShowCommand[] = [
           ...(added ? [{ type: 'addVersion', version } as const] : []),
-          { type: 'request', requestId, singerId, versionId: version.id },
+          { type: 'request', requestId, singerId, versionId: version.id, ...(coSingerId !== null && { coSingerId }) },
         ];
         const given = commands.map((command) => ({ actor: HOST, command }));
         const outcome = running.performAll(given, []);

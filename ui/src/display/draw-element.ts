@@ -19,11 +19,11 @@ export function drawElement(
   if (style.visibility === 'visible') {
     drawGround(context, box, style);
     if (element instanceof HTMLVideoElement) {
-      drawContained(context, pictureOf(element), element.videoWidth, element.videoHeight, box, style);
+      drawFitted(context, pictureOf(element), element.videoWidth, element.videoHeight, box, style);
     } else if (element instanceof HTMLImageElement) {
-      drawContained(context, element, element.naturalWidth, element.naturalHeight, box, style);
+      drawFitted(context, element, element.naturalWidth, element.naturalHeight, box, style);
     } else if (element instanceof HTMLCanvasElement) {
-      drawContained(context, element, element.width, element.height, box, style);
+      drawFitted(context, element, element.width, element.height, box, style);
     } else if (element instanceof SVGGeometryElement) {
       drawLines(context, element, style);
     }
@@ -52,8 +52,8 @@ function drawGround(context: OffscreenCanvasRenderingContext2D, box: DOMRect, st
   if (Number.parseFloat(style.borderTopWidth) > 0) fill(style.borderTopColor);
 }
 
-/** As `object-fit: contain` does. */
-function drawContained(
+/** As its `object-fit` says: whole, or filling its place. */
+function drawFitted(
   context: OffscreenCanvasRenderingContext2D,
   picture: CanvasImageSource,
   width: number,
@@ -64,7 +64,8 @@ function drawContained(
   const padding = Number.parseFloat(style.paddingLeft) || 0;
   const room = { width: box.width - 2 * padding, height: box.height - 2 * padding };
   if (width === 0 || height === 0 || room.width <= 0 || room.height <= 0) return;
-  const scale = Math.min(room.width / width, room.height / height);
+  const choose = style.objectFit === 'cover' ? Math.max : Math.min;
+  const scale = choose(room.width / width, room.height / height);
   const [left = 50, top = 50] = style.objectPosition.split(' ').map(Number.parseFloat);
   const x = box.x + padding + ((room.width - width * scale) * left) / 100;
   const y = box.y + padding + ((room.height - height * scale) * top) / 100;

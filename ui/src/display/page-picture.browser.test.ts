@@ -34,6 +34,7 @@ const words: DisplayStems = {
   ...performance,
   kind: 'stems',
   stems: [{ src: 'qmr-media://stem/nothing', volume: 1 }],
+  backdrop: 'qmr-media://play/a',
   lyrics: {
     durationSeconds: 5,
     bounds: { x: 0, y: 0, width: 640, height: 360 },
@@ -62,15 +63,18 @@ test.each([
 ])('the picture that the page makes %s looks like the page', async (_what, size, state) => {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  if (state.playback?.kind === 'video') makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
+  if (state.playback) makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
   const pages = await openDisplayPages(folder);
   onTestFinished(pages.close);
   const { page, show, told } = await pages.open();
   await show(state);
-  if (state.playback?.kind === 'video')
-    await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
+  if (state.playback) await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
   await page.evaluate(async () => {
+    // The words of a song are drawn again when their font is there.
+    const nextFrame = () => new Promise(requestAnimationFrame);
+    await nextFrame().then(nextFrame);
     await document.fonts.ready;
+    await nextFrame().then(nextFrame);
     // The banner still runs, but gets nowhere.
     for (const animation of document.getAnimations())
       Object.assign(animation, { playbackRate: 1e-6, currentTime: 12_000 });

@@ -14,6 +14,7 @@ export class LyricCanvas {
   constructor(area: HTMLElement, lyrics: Lyrics, position: () => number) {
     this.#lyrics = lyrics;
     this.#position = position;
+    Object.assign(this.#canvas, { role: 'img', ariaLabel: 'Karaoke lyrics' });
     area.append(this.#canvas);
     document.fonts.addEventListener('loadingdone', this.#drawAnew);
     this.#frame = requestAnimationFrame(this.#draw);

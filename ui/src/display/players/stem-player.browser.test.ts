@@ -60,7 +60,7 @@ const LYRICS: Lyrics = {
 const play = (volumes: Readonly<Record<string, number>>, changes: Partial<DisplayStems> = {}) => {
   const { src: _, ...performance } = playing({});
   const stems = Object.entries(volumes).map(([id, volume]) => ({ src: `qmr-media://stem/${id}`, volume }));
-  const playback: DisplayStems = { ...performance, kind: 'stems', stems, lyrics: LYRICS, ...changes };
+  const playback: DisplayStems = { ...performance, kind: 'stems', stems, lyrics: LYRICS, backdrop: null, ...changes };
   return display.show(displayState({ playback }));
 };
 const pitch = async () => ((await sound.loudness('room')) < HEARD ? 0 : Math.round((await sound.pitch('room')) / 100));

@@ -1,8 +1,10 @@
 import type { DisplayPlayback, DisplayStem, DisplayStems } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
+import { createBackdrop } from './backdrop.ts';
 import { LyricCanvas } from './lyric-canvas.ts';
 import { OggSong } from './ogg-song.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
+import { releaseVideo } from './video-player.ts';
 
 const MOST_STEMS = 12;
 const LARGEST_STEM_BYTES = 32 * 1024 * 1024;
@@ -43,6 +45,7 @@ export class StemPlayer implements Player {
   readonly #listener: PlayerListener;
   readonly #released = new AbortController();
   readonly #loading: Promise<Graph>;
+  readonly #backdrop: HTMLVideoElement | null;
   readonly #words: LyricCanvas;
   #graph: Graph | null = null;
   #volumes: DisplayStems;
@@ -61,6 +64,8 @@ export class StemPlayer implements Player {
     this.#listener = listener;
     this.#volumes = playback;
     this.#from = playback.position;
+    this.#backdrop = playback.backdrop === null ? null : createBackdrop(playback.backdrop);
+    if (this.#backdrop) area.append(this.#backdrop);
     this.#words = new LyricCanvas(area, playback.lyrics, () => this.position);
     this.#loading = this.#load(playback.stems);
     this.#loading.catch((error: unknown) => this.#fail(error));
@@ -144,6 +149,7 @@ export class StemPlayer implements Player {
     this.#isPlaying = false;
     this.#released.abort();
     this.#words.release();
+    if (this.#backdrop) releaseVideo(this.#backdrop);
     clearInterval(this.#looking);
     this.#goTo(this.position);
     void this.#graph?.context.close();

@@ -54,10 +54,10 @@ export async function submitAddToQueue({ bridge, state, notices }: Host, queued:
     addRequest(singerId) {
       const requestId = crypto.randomUUID();
       if (find) return bridge.youtubeSearch.request({ ...find, singerId, requestId });
-      if (karaFunReceipt) return bridge.karaFun.request({ ...karaFunReceipt, singerId, requestId });
+      const partner = partnerId !== null && { coSingerId: partnerId };
+      if (karaFunReceipt) return bridge.karaFun.request({ ...karaFunReceipt, singerId, requestId, ...partner });
       if (partyTymeReceipt) return bridge.partyTyme.request({ ...partyTymeReceipt, singerId, requestId });
       if (track) return bridge.requestCatalogTrack({ track, singerId, requestId });
-      const partner = partnerId !== null && { coSingerId: partnerId };
       return bridge.command({ type: 'request', versionId, singerId, requestId, ...partner });
     },
   });

@@ -55,9 +55,9 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
   answer(communityCatalog.searchCommunityCatalog, async (query, cursor, browsed): Promise<CatalogPage> => {
     await new Promise((resolve) => setTimeout(resolve, 50));
     if (isCut) return { status: 'unavailable', tracks: [], limited: false, lastSuccess: null };
-    const isWanted = ({ title, artist, brandCode }: CatalogVideo) => {
+    const isWanted = ({ title, artist, brandSlug }: CatalogVideo) => {
       if (!browsed) return `${title} ${artist}`.toLowerCase().includes(query.toLowerCase());
-      return 'artist' in browsed ? artist === browsed.artist : brandCode === browsed.brand;
+      return 'artist' in browsed ? artist === browsed.artist : brandSlug === browsed.brand;
     };
     const found = [...SONGS, ...LATEST].filter(isWanted);
     const end = Number(cursor ?? 0) + SONGS_IN_A_PAGE;

@@ -6,8 +6,10 @@ import type { SearchResultRow } from './result-row.ts';
 export interface BrandFacet {
   readonly kind: 'brand';
   readonly label: string;
-  /** Its code, or its name in the addresses of the community catalog. */
+  /** Its code, or its slug. */
   readonly brand?: string;
+  /** Its name in the community catalog, which may not know the code. */
+  readonly slug?: string;
   /** The row that it was taken from. */
   readonly selectedId?: string;
 }
@@ -21,13 +23,15 @@ export function browseFacetFor(row: SearchResultRow, details: LibraryMediaDetail
   const slug = row.resultProvider === 'karaokenerds' ? brandSlugOf(row) : undefined;
   const label = brandNameOf(row, details) || code || slug;
   const brand = code || slug;
-  return label ? { kind: 'brand', label, ...(brand && { brand }), selectedId: row.id } : null;
+  return label ? { kind: 'brand', label, ...(brand && { brand }), ...(slug && { slug }), selectedId: row.id } : null;
 }
 
 /** What a catalog is asked for while browsing. */
 export function browseFilterOf(facet: BrowseFacet | null): CatalogBrowseFilter | null {
   if (!facet) return null;
-  return parseCatalogBrowseFilter(facet.kind === 'artist' ? { artist: facet.label } : { brand: facet.brand });
+  return parseCatalogBrowseFilter(
+    facet.kind === 'artist' ? { artist: facet.label } : { brand: facet.slug ?? facet.brand },
+  );
 }
 
 export function matchesBrowseFacet(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { browseFacetFor, matchesBrowseFacet } from './browse-facet.ts';
+import { browseFacetFor, browseFilterOf, matchesBrowseFacet } from './browse-facet.ts';
 import { rowOf } from './found-rows.ts';
 import type { LibraryMediaDetails } from './media-details.ts';
 import { brandCodeOf, brandNameOf, catalogNumberOf, parseBrandTrackCode, trackNumberOf } from './result-brand.ts';
@@ -67,4 +67,12 @@ test('browsing finds whatever has the artist or the brand, however it is written
   expect(matchesBrowseFacet(facet, other({ djCode: 'PT-1' }), null)).toBe(false);
   // The song that was pressed stays, also when nothing is known of its file any more.
   expect(matchesBrowseFacet(facet, song({}), null)).toBe(true);
+});
+
+test('the community catalog is asked for a brand by its slug, where one is known', () => {
+  const filterOf = (row: ReturnType<typeof song>) => browseFilterOf(browseFacetFor(row, null));
+  expect(filterOf(video({ catalogBrandCode: 'ODK', catalogBrandName: 'Oddkey' }, 'oddkey'))).toEqual({
+    brand: 'oddkey',
+  });
+  expect(filterOf(song({ djCode: 'SF-1' }))).toEqual({ brand: 'SF' });
 });

@@ -58,6 +58,22 @@ test.each([
   expect(await host.page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true);
 });
 
+test('no view makes a narrow window scroll sideways', async () => {
+  await host.load({ ...START, width: 850, height: 700, settings: {} });
+  const wide = await host.page.evaluate(async () => {
+    const views = [...document.querySelectorAll<HTMLElement>('nav section button')];
+    const found: string[] = [];
+    for (const view of views) {
+      view.click();
+      await new Promise(requestAnimationFrame);
+      const { scrollWidth, clientWidth } = document.documentElement;
+      if (scrollWidth > clientWidth) found.push(view.textContent);
+    }
+    return { views: views.length, found };
+  });
+  expect(wide).toEqual({ views: 6, found: [] });
+});
+
 test('Ctrl+F brings back what was hidden, and what is typed next is searched', async () => {
   const { page, load } = host;
   await load({ ...START, settings: shown('playback') });

@@ -73,3 +73,19 @@ test('a double-click that starts a batch anew doesn’t stop it', async () => {
   await host.page.waitForSelector('[aria-label=Notifications] ::-p-aria([name="Stop batch"])');
   expect(await asked()).toEqual(['batch planning']);
 });
+
+test('in a narrow window a notice leaves the queue free, however far the page is scrolled', async () => {
+  await host.load({ ...START, width: 850, height: 700 });
+  await tell({ job: job({}) });
+  await shows('Preparing Video');
+  for (const top of [0, 1000]) {
+    const room = await host.page.evaluate((y) => {
+      scrollTo(0, y);
+      const [notice, queue, footer] = ['[aria-label=Notifications]', 'aside', '[aria-label^=Playback]'].map((region) =>
+        document.querySelector(region)?.getBoundingClientRect(),
+      );
+      return Math.min(Number(queue?.top), Number(footer?.top)) - Number(notice?.bottom);
+    }, top);
+    expect(room).toBeGreaterThan(-1);
+  }
+});

@@ -36,14 +36,19 @@ testsInVenue(import.meta.filename, () => {
     await guessPasswords();
     await signIn(phone, PASSWORD);
 
+    /** While one press is on its way, the next counts for nothing. */
+    const press = async (name: string) => {
+      await phone.waitForSelector(`::-p-aria([name="${name}"][role="button"])[aria-disabled=false]`);
+      await click(phone, name, 'button');
+    };
     const stopRoom = await keepBusy(host);
-    await click(phone, 'Approve Song lanterns-2', 'button');
+    await press('Approve Song lanterns-2');
     const statusOf = (id: string) =>
       host.evaluate(async (request) => (await qmr.getState()).requests.find((one) => one.id === request)?.status, id);
     await expect.poll(() => statusOf('wish'), patiently).toBe('accepted');
-    await click(phone, 'Play Next', 'button');
+    await press('Play Next');
     await find(phone, 'Pause', 'button');
-    await click(phone, 'Skip', 'button');
+    await press('Skip');
     await expect.poll(() => statusOf('r1'), patiently).toBe('skipped');
     await stopRoom();
 

@@ -20,6 +20,8 @@ let karaFunFinds: LibraryVersion | null;
 
 beforeEach(() => {
   trial = runningTrial();
+  // Nobody downloads what is queued here.
+  trial.services.preparation = { ...trial.services.preparation, followQueue() {} };
   karaFunFinds = null;
   songs = createFoundSongs(trial.running, trial.services, {
     youtube: () => null,

@@ -8,7 +8,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { type SongTrial, songTrial } from '../playback/song.fixture.ts';
 import { createSongPreparation } from './song-preparation.ts';
 import type { PlayingRight, SongSupplier } from './song-supplier.ts';
-import { unconnectedSongs } from './unconnected-songs.ts';
+import { unconnectedSongs } from './unconnected-songs.fixture.ts';
 
 const VIDEO: StreamingSource = { provider: 'youtube', videoId: 'umbrellas17' };
 const KIT: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '1' };

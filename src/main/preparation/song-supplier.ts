@@ -45,5 +45,8 @@ export interface SongSupplier {
   follow(versionIds: readonly string[]): void;
 }
 
+/** This build doesn't know where the service is. */
+export const NOT_CONNECTED = 'Playback is not connected for this service.';
+
 /** Not now, but without the host's help: the song is on its way. */
 export class StillComing extends Refusal {}

@@ -7,7 +7,7 @@ import { makeKit, oggPage } from '../../../catalog/karafun/kit.fixture.ts';
 import type { OutsideAnswer, OutsidePage } from '../../../platform/outside-page.ts';
 import { createSignal } from '../../../platform/signal.ts';
 import { createSongPreparation } from '../../preparation/song-preparation.ts';
-import { unconnectedSongs } from '../../preparation/unconnected-songs.ts';
+import { unconnectedSongs } from '../../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import { secretsInMemory } from '../secrets.fixture.ts';
 import { VaultKey } from '../vault-key.ts';

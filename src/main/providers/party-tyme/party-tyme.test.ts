@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { answerAsPartyTyme, type PartyTymeService } from '../../../../test/service/party-tyme.ts';
 import { type Service, startService } from '../../../../test/service/service.ts';
 import { createSongPreparation } from '../../preparation/song-preparation.ts';
-import { unconnectedSongs } from '../../preparation/unconnected-songs.ts';
+import { unconnectedSongs } from '../../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import { secretsInMemory } from '../secrets.fixture.ts';
 import { VaultKey } from '../vault-key.ts';

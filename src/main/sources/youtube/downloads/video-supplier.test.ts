@@ -14,7 +14,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
 import { createSongPreparation } from '../../../preparation/song-preparation.ts';
-import { unconnectedSongs } from '../../../preparation/unconnected-songs.ts';
+import { unconnectedSongs } from '../../../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../../../running.fixture.ts';
 import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';

@@ -1,11 +1,10 @@
 import type { SongProgress } from '../../bridges/preparation.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import type { SongSupplier } from './song-supplier.ts';
+import { NOT_CONNECTED, type SongSupplier } from './song-supplier.ts';
 
-export const NOT_CONNECTED = 'Playback is not connected for this service.';
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
 
-/** Songs of a service that nothing is connected to. Where no account is needed, those that were saved play. */
+/** For tests: songs of a service that nothing is connected to. Where no account is needed, those that were saved play. */
 export function unconnectedSongs(needsRight: boolean): SongSupplier {
   return {
     needsRight,

@@ -17,8 +17,9 @@ import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import { activeRequest } from '../../show/song-media.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
+import { makeAccountFolder } from '../account-folder.ts';
 import type { KaraFunAccount, KaraFunSignIn } from './karafun-account.ts';
-import { downloadKit, kitPath, makeKitFolder, openKit } from './kit-file.ts';
+import { downloadKit, kitPath, NO_FOLDER, openKit } from './kit-file.ts';
 
 type KaraFunVersion = LibraryVersion & {
   readonly source: Extract<StreamingSource, { readonly provider: 'karafun' }>;
@@ -198,7 +199,7 @@ export class KaraFunSongs implements SongSupplier {
       ? await mediaFolders.subscription('karafun')
       : join(mediaFolders.temporary(), 'karafun');
     // Anew for each song: the host may have removed it.
-    return makeKitFolder(root, signIn.accountScope);
+    return makeAccountFolder(root, signIn.accountScope, NO_FOLDER);
   }
 
   #refusalOf(error: unknown): Refusal {

@@ -1,11 +1,11 @@
-import { lstat, mkdir, realpath, rename, rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { KIT_TROUBLES } from '../../../catalog/karafun/kit-error.ts';
 import type { KitAnswer, KitOrder, ReadKit } from '../../../catalog/karafun/kit-worker.ts';
 import { isMediaAddress, type KitDescription, LARGEST_KIT_BYTES } from '../../../catalog/karafun/songs.ts';
 import { ServiceError } from '../../../machine/ask-service.ts';
 import { downloadNewFile } from '../../../machine/download-proven-file.ts';
-import { makeOwnFolder, removeLeftFolders } from '../../../machine/own-folder.ts';
+import { makeOwnFolder } from '../../../machine/own-folder.ts';
 import { ReadyThread } from '../../../machine/ready-thread.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { NoConnection } from '../../preparation/preparation-queue.ts';
@@ -18,7 +18,7 @@ const IDLE_MS = 60_000;
 const UNPROVEN = 'The KaraFun song was incomplete or could not be verified. Retry preparation.';
 const NOT_GIVEN = 'KaraFun did not provide the song. Check the account and retry preparation.';
 const LATE = 'KaraFun preparation timed out. Check the connection and retry.';
-const NO_FOLDER = 'The KaraFun cache directory is unavailable.';
+export const NO_FOLDER = 'The KaraFun cache directory is unavailable.';
 
 /** Reading a kit takes up to a second, and the song that plays comes first. */
 const thread = new ReadyThread<KitOrder, KitAnswer>(
@@ -29,17 +29,6 @@ const thread = new ReadyThread<KitOrder, KitAnswer>(
 /** The name tells the recording: another one has another digest. */
 export const kitPath = (folder: string, songId: string, { md5 }: KitDescription): string =>
   join(folder, `catalog-${songId}-${md5}.kit`);
-
-/** The folder of a sign-in, made where needed, with what killed downloads have left there removed. */
-export async function makeKitFolder(root: string, accountScope: string): Promise<string> {
-  await mkdir(root, { recursive: true, mode: 0o700 });
-  if (!(await lstat(root)).isDirectory()) throw new Refusal(NO_FOLDER);
-  const folder = join(await realpath(root), accountScope);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  if (!(await lstat(folder)).isDirectory()) throw new Refusal(NO_FOLDER);
-  removeLeftFolders(folder);
-  return folder;
-}
 
 /** Null: it isn't there, or isn't the recording that KaraFun describes. */
 export async function openKit(path: string, described: KitDescription, signal: AbortSignal): Promise<ReadKit | null> {

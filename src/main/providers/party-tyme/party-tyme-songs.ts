@@ -16,11 +16,12 @@ import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import { activeRequest } from '../../show/song-media.ts';
 import type { MediaRow } from '../../store/media-rows.ts';
+import { makeAccountFolder } from '../account-folder.ts';
 import type { PartyTymeAccount, PartyTymeSignIn } from './party-tyme-account.ts';
 import {
   contentKeyOf,
   downloadVideo,
-  makeAccountFolder,
+  OCCUPIED,
   savedFingerprint,
   type VideoDownload,
   videoPath,
@@ -203,7 +204,7 @@ export class PartyTymeSongs implements SongSupplier {
       ? await mediaFolders.subscription('partytyme')
       : join(mediaFolders.temporary(), 'partytyme');
     // Anew for each song: the host may have removed it.
-    return makeAccountFolder(root, signIn.accountScope);
+    return makeAccountFolder(root, signIn.accountScope, OCCUPIED);
   }
 
   #refusalOf(error: unknown): Refusal {

@@ -1,9 +1,9 @@
-import { lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { lstat, open, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ServiceError } from '../../../machine/ask-service.ts';
 import { downloadNewFile, type ExpectedContent, type ProvenContent } from '../../../machine/download-proven-file.ts';
 import { lstatOrNull } from '../../../machine/file-identity.ts';
-import { makeOwnFolder, removeLeftFolders } from '../../../machine/own-folder.ts';
+import { makeOwnFolder } from '../../../machine/own-folder.ts';
 import { readUnchangedFile } from '../../../machine/read-file.ts';
 import { type FieldsOf, fieldThat, readFields } from '../../../shared/read-fields.ts';
 import { Refusal } from '../../../shared/refusal.ts';
@@ -16,7 +16,7 @@ const MOST_REDIRECTS = 3;
 const LONGEST_SILENCE_MS = 60_000;
 const MOST_NOTE_BYTES = 4096;
 
-const OCCUPIED = 'Party Tyme cache needs recovery.';
+export const OCCUPIED = 'Party Tyme cache needs recovery.';
 
 /** What is noted beside a video. */
 interface VideoNote {
@@ -49,17 +49,6 @@ export async function savedFingerprint(path: string, contentKey: string): Promis
   } catch {
     return null;
   }
-}
-
-/** The folder of an account, made where needed, with what killed downloads have left there removed. */
-export async function makeAccountFolder(root: string, accountScope: string): Promise<string> {
-  await mkdir(root, { recursive: true, mode: 0o700 });
-  if (!(await lstat(root)).isDirectory()) throw new Refusal(OCCUPIED);
-  const folder = join(await realpath(root), accountScope);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  if (!(await lstat(folder)).isDirectory()) throw new Refusal(OCCUPIED);
-  removeLeftFolders(folder);
-  return folder;
 }
 
 export interface VideoDownload {

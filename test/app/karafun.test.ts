@@ -64,7 +64,7 @@ test('a host signs in to KaraFun, sings one of its songs, and turns the lead voi
   await click(host, 'Sources', 'button');
   await click(host, 'Use Credentials File…', 'button');
   await keyboard.chooseFile(host, 'login.txt', 'Choose');
-  await host.waitForSelector('[aria-label="KaraFun"] ::-p-text(Signed In)');
+  await host.waitForSelector('[aria-label="KaraFun"] ::-p-text(Sign Out)');
 
   await click(host, 'Search library', 'searchbox');
   await host.keyboard.type('umbrella');

@@ -90,11 +90,14 @@ export class ReadyThread<Order, Answer> {
   }
 }
 
-/** For the module of the thread. */
-export function answerOrders<Order, Answer>(answer: (order: Order) => Answer | Promise<Answer>): void {
+/** For the module of the thread. `handedOver`: memory of the answer that isn't copied, and is gone from the thread. */
+export function answerOrders<Order, Answer>(
+  answer: (order: Order) => Answer | Promise<Answer>,
+  handedOver: (answer: Answer) => ArrayBuffer[] = () => [],
+): void {
   parentPort?.on('message', async (order: Order) => {
     const reply = await Promise.try(answer, order).then((given) => ({ answer: given }), failureOf);
-    parentPort?.postMessage(reply);
+    parentPort?.postMessage(reply, 'answer' in reply ? handedOver(reply.answer) : []);
   });
 }
 

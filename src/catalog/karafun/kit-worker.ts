@@ -19,7 +19,7 @@ export interface KitOrder {
 
 export type KitAnswer = ReadKit | { readonly trouble: KitTrouble };
 
-answerOrders(async ({ path, largest }: KitOrder): Promise<KitAnswer> => {
+async function answer({ path, largest }: KitOrder): Promise<KitAnswer> {
   const file = await readUnchangedFile(path, largest);
   try {
     return { kit: readKit(file), md5: hash('md5', file), fingerprint: hash('sha256', file) };
@@ -27,4 +27,6 @@ answerOrders(async ({ path, largest }: KitOrder): Promise<KitAnswer> => {
     if (error instanceof KitError) return { trouble: error.trouble };
     throw error;
   }
-});
+}
+
+answerOrders(answer, (given) => ('kit' in given ? given.kit.stems.map(({ data }) => data.buffer) : []));

@@ -11,8 +11,8 @@ export interface Kit {
 }
 
 export interface KitStem extends Stem {
-  /** An Ogg file with Vorbis or Opus. Its memory is shared, so that it passes between threads without being copied. */
-  readonly data: Uint8Array<SharedArrayBuffer>;
+  /** An Ogg file with Vorbis or Opus, in memory of its own, which can pass to another thread. */
+  readonly data: Uint8Array<ArrayBuffer>;
 }
 
 const MARK = Buffer.from([0x01, 0xce, 0xd7]);
@@ -123,8 +123,8 @@ function beginningOf({ chunks }: Member): string {
   return beginning;
 }
 
-function joined({ size, chunks }: Member): Uint8Array<SharedArrayBuffer> {
-  const data = new Uint8Array(new SharedArrayBuffer(size));
+function joined({ size, chunks }: Member): Uint8Array<ArrayBuffer> {
+  const data = new Uint8Array(size);
   let at = 0;
   for (const chunk of chunks) {
     data.set(chunk, at);
@@ -134,7 +134,7 @@ function joined({ size, chunks }: Member): Uint8Array<SharedArrayBuffer> {
 }
 
 /** Looks at the first page, which holds nothing but the codec's name and settings. */
-function isOggSong(data: Uint8Array<SharedArrayBuffer>): boolean {
+function isOggSong(data: Uint8Array<ArrayBuffer>): boolean {
   const [version, flags = 0] = data.subarray(4, 6);
   const segments = data[OGG_PAGE_HEAD_BYTES - 1] ?? 0;
   const start = OGG_PAGE_HEAD_BYTES + segments;

@@ -146,6 +146,16 @@ test('one in the background waits for all others, and ends with its caller', asy
   expect(begun.at(-1)).toBe('c');
 });
 
+test('without a connection one in the background waits for it, too', async () => {
+  const background = queue.bringInBackground('z', new AbortController().signal);
+  await finish(new NoConnection('No connection.'));
+  expect([queue.isHeld, queue.active]).toEqual([true, null]);
+  connect(true);
+  expect([queue.isHeld, queue.active]).toEqual([false, 'z']);
+  await finish('done');
+  expect(await background).toBe('done');
+});
+
 test('closing waits for the song on its way and begins no other', async () => {
   queue.follow(['a', 'b']);
   const closed = queue.shutdown();

@@ -75,6 +75,11 @@ export class PreparationQueue {
     return this.#running?.versionId ?? null;
   }
 
+  /** There is no connection: nothing is brought until there is one. */
+  get isHeld(): boolean {
+    return this.#endHold !== null;
+  }
+
   /** In their order. */
   get waiting(): readonly string[] {
     return this.#waiting;
@@ -215,7 +220,8 @@ export class PreparationQueue {
       this.#ports.changed();
       const end = await this.#bring(versionId, isWished);
       this.#running = null;
-      if (this.#background?.versionId === versionId) this.#background.finish(end);
+      const comesAgain = this.#unreached.has(versionId);
+      if (this.#background?.versionId === versionId && !comesAgain) this.#background.finish(end);
       if (end === 'withdrawn') {
         this.#tried.delete(versionId);
         // The show may want it again by now.
@@ -266,5 +272,6 @@ export class PreparationQueue {
       }
       this.#lineUp();
     };
+    this.#ports.changed();
   }
 }

@@ -7,10 +7,12 @@ const SELECTION = { brands: ['SF'], artists: [] };
 
 let outcomes: (BatchOutcome | Refusal)[];
 let bring: () => Promise<BatchOutcome>;
+let isHeld: boolean;
 let batches: VideoBatches;
 
 beforeEach(() => {
   outcomes = [];
+  isHeld = false;
   bring = async () => {
     const outcome = outcomes.shift();
     if (typeof outcome !== 'string') throw outcome;
@@ -19,6 +21,7 @@ beforeEach(() => {
   batches = new VideoBatches({
     plan: async () => ({ songs: outcomes.map(() => ({}) as SharedSong), unresolved: 1, unmatched: 0 }),
     bring: () => bring(),
+    isHeld: () => isHeld,
     changed() {},
     reportFault(error) {
       throw error;
@@ -50,6 +53,8 @@ test('other preferences end the batch that runs, and begin another one after it'
   await ended('caching');
   batches.configure(SELECTION, ['folder']);
   expect([batches.status?.phase, batches.start()]).toEqual(['caching', false]);
+  isHeld = true;
+  expect(batches.status?.message).toMatch(/^Waiting for a connection/);
 
   batches.configure(SELECTION, ['another folder']);
   expect(batches.status).toMatchObject({ id: 1, phase: 'stopping' });

@@ -11,6 +11,8 @@ export interface BatchPorts {
   plan(selection: BatchSelection, signal: AbortSignal): Promise<BatchPlan>;
   /** Throws a `Refusal` when no other song could be brought either. */
   bring(song: SharedSong, signal: AbortSignal): Promise<BatchOutcome>;
+  /** Nothing is downloaded until there is a connection. */
+  isHeld(): boolean;
   changed(): void;
   reportFault(error: unknown): void;
 }
@@ -19,6 +21,7 @@ const NOTHING = '';
 const AGAIN_MS = 24 * 60 * 60 * 1000;
 const MOST_FAILURES_IN_A_ROW = 5;
 const TELL_MS = 250;
+const HELD = 'Waiting for a connection. The batch goes on by itself.';
 
 /** Downloads what the host has chosen ahead, one video after the other: at once, when he asks, and every day. */
 export class VideoBatches {
@@ -37,7 +40,8 @@ export class VideoBatches {
 
   /** The last one; null before the first. */
   get status(): VideoBatch | null {
-    return this.#status;
+    const isHeld = this.#status?.phase === 'caching' && this.#ports.isHeld();
+    return this.#status && isHeld ? { ...this.#status, message: HELD } : this.#status;
   }
 
   get isAvailable(): boolean {

@@ -74,6 +74,7 @@ export function createVideoDownloads(
         pauseMs: 1100,
       }),
     bring: createBatchSong(running, services, supplier),
+    isHeld: () => supplier.queue.isHeld,
     changed: publish,
     reportFault: running.reportFault,
   });

@@ -4,6 +4,8 @@ import type { HostActionResult } from './show.ts';
 /** How far a song has come that isn't on this computer yet. */
 export interface SongProgress {
   readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed';
+  /** It only counts as failed: the host himself gave it up. */
+  readonly isCancelled?: boolean;
   /** Bytes that have come. */
   readonly received: number;
   /** Null: nobody knows. */

@@ -68,6 +68,7 @@ test('what failed or was cancelled says so, and comes again only when the host a
     'The download was cancelled.',
     null,
   ]);
+  expect(['a', 'b'].map((id) => queue.progress(id).isCancelled)).toEqual([false, true]);
   await finish('done');
   queue.wish('b');
   expect(queue.progress('b').phase).toBe('authorizing');

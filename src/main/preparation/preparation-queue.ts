@@ -36,7 +36,6 @@ const FAILED = 'The song could not be downloaded.';
 interface Failure {
   readonly progress: SongProgress;
   readonly sentence: string;
-  readonly isCancelled: boolean;
 }
 
 interface Background {
@@ -99,7 +98,7 @@ export class PreparationQueue {
   /** Those that failed, the oldest first; without those that the host has cancelled. */
   get failures(): readonly { readonly versionId: string; readonly message: string }[] {
     return [...this.#failures]
-      .filter(([, { isCancelled }]) => !isCancelled)
+      .filter(([, { progress }]) => !progress.isCancelled)
       .map(([versionId, { sentence }]) => ({ versionId, message: sentence }));
   }
 
@@ -252,8 +251,9 @@ export class PreparationQueue {
   #fail(versionId: string, error: unknown): void {
     this.#failures.delete(versionId);
     const sentence = sentenceOf(error) || FAILED;
-    const progress = { phase: 'failed', received: 0, total: null, failure: sentence } as const;
-    this.#failures.set(versionId, { progress, sentence, isCancelled: error instanceof Cancelled });
+    const isCancelled = error instanceof Cancelled;
+    const progress = { phase: 'failed', isCancelled, received: 0, total: null, failure: sentence } as const;
+    this.#failures.set(versionId, { progress, sentence });
   }
 
   /** The others wait on, in place of failing one after the other. */

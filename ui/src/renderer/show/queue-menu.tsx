@@ -33,7 +33,7 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
   const retry = () => host.runAction(() => host.bridge.prepareSong(request.versionId), null);
   return (
     <Menu label="Queued request actions" x={x} y={y} room={ROOM} onClose={onClose}>
-      {preparation?.failed && (
+      {preparation?.canRetry && (
         <MenuItem disabled={busy} onClick={choose(retry)}>
           Retry song preparation
         </MenuItem>

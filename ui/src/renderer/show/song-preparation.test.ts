@@ -6,6 +6,16 @@ import { describeProgress } from './song-preparation.ts';
 const YOUTUBE: StreamingSource = { provider: 'youtube', videoId: 'umbrellas17' };
 const KARAFUN: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '88214' };
 
+test('what the host has cancelled has not failed, and can be tried again', () => {
+  const version = { id: 'song', title: 'Fog', artist: '', rating: 'clean', source: YOUTUBE } as const;
+  const progress = { phase: 'failed', isCancelled: true, received: 0, total: null, failure: 'Cancelled.' } as const;
+  expect(describeProgress(version, progress)).toEqual({
+    failed: false,
+    canRetry: true,
+    label: 'Download cancelled · retry from the queue menu',
+  });
+});
+
 test.each<[StreamingSource | undefined, SongProgress['phase'] | null, string | null]>([
   [undefined, null, null],
   [YOUTUBE, null, null],

@@ -4,6 +4,8 @@ import type { LibraryVersion } from '../../../../src/domain/songs/library-versio
 /** A song that can't be played yet, and what is being done about it. */
 export interface SongPreparation {
   readonly failed: boolean;
+  /** It comes only when the host asks for it again. */
+  readonly canRetry: boolean;
   readonly label: string;
 }
 
@@ -14,14 +16,18 @@ export function describeProgress(
 ): SongPreparation | null {
   if (!version?.source || !progress) return null;
   const isVideo = version.source.provider === 'youtube';
+  if (progress.phase === 'failed') {
+    const end = progress.isCancelled ? 'cancelled' : 'failed';
+    const label = `${isVideo ? 'Download' : 'Preparation'} ${end} · retry from the queue menu`;
+    return { failed: !progress.isCancelled, canRetry: true, label };
+  }
+  const coming = { failed: false, canRetry: false };
   switch (progress.phase) {
-    case 'failed':
-      return { failed: true, label: `${isVideo ? 'Download' : 'Preparation'} failed · retry from the queue menu` };
     case 'downloading':
-      return { failed: false, label: 'Downloading song…' };
+      return { ...coming, label: 'Downloading song…' };
     case 'authorizing':
-      return { failed: false, label: 'Checking account…' };
+      return { ...coming, label: 'Checking account…' };
     default:
-      return { failed: false, label: isVideo ? 'Waiting for download…' : 'Preparing song…' };
+      return { ...coming, label: isVideo ? 'Waiting for download…' : 'Preparing song…' };
   }
 }

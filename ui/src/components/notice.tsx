@@ -15,7 +15,7 @@ const ICONS: Readonly<Record<NoticeTone, IconName>> = {
 export interface HostNoticeProps {
   readonly tone?: NoticeTone;
   readonly title?: string;
-  readonly message?: string;
+  readonly message?: ReactNode;
   readonly onDismiss?: () => void;
   readonly children?: ReactNode;
 }

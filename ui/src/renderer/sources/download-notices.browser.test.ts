@@ -53,6 +53,12 @@ test('a failure is told once, and again when another one comes', async () => {
   await shows('Video Download Failed');
 });
 
+test('a title as long as a story leaves room for what went wrong', async () => {
+  await tell({ failures: [{ ...failure('v1'), title: 'Umbrellas '.repeat(48) }] });
+  const notice = await host.page.waitForSelector('[aria-label="Video Download Failed"]');
+  expect((await notice?.boundingBox())?.height).toBeLessThan(160);
+});
+
 test('the answer to what the host does stays in sight above many downloads', async () => {
   const { page } = host;
   await page.locator('::-p-aria([name="Toggle singer display fullscreen"])').click();

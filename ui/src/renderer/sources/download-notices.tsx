@@ -183,7 +183,7 @@ function RunningNotice({ status, dismissedJob, onDismiss, onCancel }: RunningNot
           <ul>
             {waiting.next.map(({ versionId, title }) => (
               <li key={versionId}>
-                <bdi>{title}</bdi>
+                <VideoTitle title={title} />
                 <Button
                   tone="link"
                   aria-label={`Cancel download for ${title}`}
@@ -200,6 +200,15 @@ function RunningNotice({ status, dismissedJob, onDismiss, onCancel }: RunningNot
   );
 }
 
+/** Some are as long as a story. */
+function VideoTitle({ title }: { readonly title: string }) {
+  return (
+    <bdi className={styles.title} title={title}>
+      {title}
+    </bdi>
+  );
+}
+
 interface FailureNoticeProps {
   readonly failures: readonly FailedVideo[];
   readonly onDismiss: () => void;
@@ -208,7 +217,12 @@ interface FailureNoticeProps {
 
 function FailureNotice({ failures, onDismiss, onRetry }: FailureNoticeProps) {
   const [only, another] = failures;
-  const textOf = ({ title, message }: FailedVideo) => `${title || 'Video'} · ${message}`;
+  const textOf = ({ title, message }: FailedVideo) => (
+    <>
+      <VideoTitle title={title || 'Video'} />
+      {` · ${message}`}
+    </>
+  );
   return (
     <HostNotice
       tone="error"
@@ -226,7 +240,7 @@ function FailureNotice({ failures, onDismiss, onRetry }: FailureNoticeProps) {
           <ul>
             {failures.map((failed) => (
               <li key={failed.versionId}>
-                <bdi>{textOf(failed)}</bdi>
+                <p>{textOf(failed)}</p>
                 <Button
                   tone="link"
                   aria-label={`Retry download for ${failed.title || 'video'}`}

@@ -70,6 +70,10 @@ export interface AddYouTubeInput {
   readonly artist: string;
   readonly discoveryOrigin?: 'karaokenerds';
   readonly brandSlug?: string;
+  /** What else the catalog knows of it. */
+  readonly brandCode?: string;
+  readonly brandName?: string;
+  readonly dateAdded?: string;
 }
 
 export type AddYouTubeResult =

@@ -5,7 +5,7 @@ import type { LibraryVersion } from '../songs/library-version.ts';
 import { isBrandSlug, isYouTubeId } from '../songs/streaming-source.ts';
 import { parseProducerCatalogNumber } from './catalog-number.ts';
 import { type LibraryFilter, libraryView } from './library-view.ts';
-import type { CatalogVideo } from './online-songs.ts';
+import type { CatalogRequestTrack, CatalogVideo } from './online-songs.ts';
 import type { LibraryResult, SongFacts } from './result-row.ts';
 import { libraryDate } from './track-facts.ts';
 
@@ -101,24 +101,30 @@ function brandNameIn({ brandName, brand, brandSlug, brandCode }: CatalogVideo): 
   return isOwnName ? brand : null;
 }
 
-function newRecording({ youtubeId, title, artist, brandSlug }: CatalogVideo, facts: SongFacts): LibraryResult {
-  const { dateAdded, catalogBrandCode, catalogBrandName } = facts;
-  const slug = isBrandSlug(brandSlug) && { brandSlug };
+function newRecording(video: CatalogVideo, facts: SongFacts): LibraryResult {
+  const { youtubeId, title, artist, brandSlug } = video;
   return {
     id: catalogId(youtubeId),
     title,
     artist,
     rating: 'unrated',
-    source: { provider: 'youtube', videoId: youtubeId, ...slug },
-    catalogTrack: {
-      youtubeId,
-      title,
-      artist,
-      ...(catalogBrandCode !== undefined && { brandCode: catalogBrandCode }),
-      ...(catalogBrandName !== undefined && { brandName: catalogBrandName }),
-      ...(dateAdded !== undefined && { dateAdded }),
-      ...slug,
-    },
+    source: { provider: 'youtube', videoId: youtubeId, ...(isBrandSlug(brandSlug) && { brandSlug }) },
+    catalogTrack: requestTrackOf(video, facts),
     ...facts,
+  };
+}
+
+/** What the library takes in of it. */
+export function requestTrackOf(video: CatalogVideo, facts: SongFacts = factsOf(video)): CatalogRequestTrack {
+  const { youtubeId, title, artist, brandSlug } = video;
+  const { dateAdded, catalogBrandCode, catalogBrandName } = facts;
+  return {
+    youtubeId,
+    title,
+    artist,
+    ...(catalogBrandCode !== undefined && { brandCode: catalogBrandCode }),
+    ...(catalogBrandName !== undefined && { brandName: catalogBrandName }),
+    ...(dateAdded !== undefined && { dateAdded }),
+    ...(isBrandSlug(brandSlug) && { brandSlug }),
   };
 }

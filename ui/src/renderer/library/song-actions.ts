@@ -34,8 +34,8 @@ export async function downloadVideo({ bridge, state, runAction }: Host, row: Sea
 }
 
 /** As the library takes it in. */
-export function videoOf({ youtubeId: url, title, artist, brandSlug }: CatalogRequestTrack): AddYouTubeInput {
-  return { url, title, artist, discoveryOrigin: 'karaokenerds', ...(brandSlug !== undefined && { brandSlug }) };
+export function videoOf({ youtubeId: url, ...facts }: CatalogRequestTrack): AddYouTubeInput {
+  return { ...facts, url, discoveryOrigin: 'karaokenerds' };
 }
 
 /** In the browser of the computer. */

@@ -1,4 +1,5 @@
 import { type SubmitEvent, useState } from 'react';
+import { requestTrackOf } from '../../../../src/domain/library/library-results.ts';
 import type { CatalogPage, CatalogTrack } from '../../../../src/domain/library/online-songs.ts';
 import { dateText, dateTimeText } from '../../components/date-time-text.ts';
 import { Problem } from '../../components/signs.tsx';
@@ -93,7 +94,7 @@ function Track({ track, action }: { readonly track: CatalogTrack; readonly actio
           <EntryButton
             aria-label={`Add ${title} to Library`}
             disabled={action.busy}
-            onClick={() => void action.run(() => addVideo(host, videoOf({ ...track, youtubeId })), '')}
+            onClick={() => void action.run(() => addVideo(host, videoOf(requestTrackOf({ ...track, youtubeId }))), '')}
           >
             Add to Library
           </EntryButton>

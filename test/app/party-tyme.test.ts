@@ -50,6 +50,11 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   await host.keyboard.press('Enter');
   await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
 
+  const song = await host.waitForSelector('[aria-label=Songs] [role=option]');
+  await song?.click({ button: 'right', offset: { x: 10, y: 10 } });
+  await click(host, 'Prepare Song / Retry', 'menuitem');
+  await host.waitForSelector('::-p-text(Preparing the Party Tyme video.)');
+
   await expect.poll(() => host.evaluate(() => qmr.playPause()), { timeout: 20_000 }).toEqual({ ok: true });
   const screen = await display();
   await screen.waitForFunction(() => Number(document.querySelector('video')?.currentTime) > 0.5);

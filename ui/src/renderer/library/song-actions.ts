@@ -33,6 +33,11 @@ export async function downloadVideo({ bridge, state, runAction }: Host, row: Sea
   }, null);
 }
 
+/** The same for a song of the host's own subscriptions. */
+export async function prepareSong({ bridge, runAction }: Host, versionId: string): Promise<void> {
+  await runAction(() => bridge.prepareSong(versionId), null);
+}
+
 /** As the library takes it in. */
 export function videoOf({ youtubeId: url, ...facts }: CatalogRequestTrack): AddYouTubeInput {
   return { ...facts, url, discoveryOrigin: 'karaokenerds' };

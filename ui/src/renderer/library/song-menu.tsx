@@ -7,7 +7,7 @@ import { useHost, useHostState } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { browseBrandOf, browseFacet } from './browse-library.ts';
 import { relinkLibraryMedia, removeLibraryMedia, revealSongFile } from './library-files.ts';
-import { downloadVideo, openProviderPage, playSongNow, queueSong } from './song-actions.ts';
+import { downloadVideo, openProviderPage, playSongNow, prepareSong, queueSong } from './song-actions.ts';
 
 export interface SongMenuProps {
   readonly row: SearchResultRow;
@@ -75,6 +75,11 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
           onClick={choose(() => downloadVideo(host, row))}
         >
           Download Video / Retry
+        </MenuItem>
+      )}
+      {source && !isVideo && (
+        <MenuItem disabled={busy || !persisted} onClick={choose(() => prepareSong(host, id))}>
+          Prepare Song / Retry
         </MenuItem>
       )}
       <MenuItem disabled={operating || !isFile} onClick={choose(() => relinkLibraryMedia(host, id))}>

@@ -265,6 +265,18 @@ test.for([
   }
 });
 
+test('who sings stands in the middle of the plate when nobody is named after him', async () => {
+  await display.show(displayState({ playback: playing({ singer: 'Mo', title: 'Fog' }), next: [] }));
+  const [left = 0, right = 0] = await display.page.evaluate(() => {
+    const [plate, caption] = ['footer .plate', '.caption'].map((one) =>
+      document.querySelector(one)?.getBoundingClientRect(),
+    );
+    return plate && caption ? [caption.left - plate.left, plate.right - caption.right] : [];
+  });
+  expect(left).toBeGreaterThan(0);
+  expect(left).toBeCloseTo(right, 0);
+});
+
 test('the words of a song keep their room, who sings is never cut, and between songs the next singer is the largest', async () => {
   const { page } = display;
   const duet = 'Maximiliana Featheringstone-Okonkwo & Ines Vaara-Lindqvist';

@@ -1,6 +1,7 @@
 // A small application for application-life.test.ts. It tells the test what happens to it and does what the test says.
 import { connect } from 'node:net';
 import { resolve } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { readApplicationFacts } from './application-facts.ts';
 import { createApplication } from './application-life.ts';
 
@@ -31,6 +32,9 @@ test.setEncoding('utf8').on('data', (orders: string) => {
     if (verb === 'quit') application.quit();
     if (verb === 'exit') application.exit(Number(words[0]));
     if (verb === 'relaunch') application.relaunch({ executable: null, arguments: [reportTo, profileFolder, ...words] });
+    if (verb === 'start') {
+      new Worker('setInterval(() => {}, 1000)', { eval: true }).once('online', () => tell('thread'));
+    }
     if (verb === 'throw') {
       setTimeout(() => {
         setTimeout(() => tell('survived'));

@@ -67,6 +67,8 @@ function start(profile: string, words: readonly string[] = [], workingFolder = f
     kill: (signal: NodeJS.Signals) => child.kill(signal),
     ended,
     complaints: () => complaints,
+    /** As when the terminal is closed from which it was started. */
+    stopListening: () => child.stderr.destroy(),
   };
 }
 
@@ -146,6 +148,18 @@ test('a quit can be refused at the request and at the final notice, and is asked
   const course = ['holds', 'quit requested', ...round, 'survived', ...round, 'browser closed'];
   expect(courseOf(application.id)).toEqual(course);
   expect(application.complaints()).toContain('A fault in a timer');
+});
+
+test('a fault of which nobody can read is no further fault', async () => {
+  const application = start(join(folder, 'profile'));
+  await happened('holds');
+  application.stopListening();
+  tell(application.id, 'start thread');
+  await happened('thread');
+  tell(application.id, 'throw');
+  await happened('survived');
+  tell(application.id, 'quit');
+  expect(await application.ended).toBe(0);
 });
 
 test('a relaunch begins when the old process has ended, and not at all after an exit', async () => {

@@ -54,6 +54,8 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
   process.on('exit', releaseProfile);
+  // Whoever read our output may be gone: that it can't be written must not be the next fault to write about.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error) => {
     reportFault(error);
     // A failure in a timer or a child process must not end the show. Before there is one, the process would live on

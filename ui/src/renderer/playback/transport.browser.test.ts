@@ -78,3 +78,18 @@ test('between songs it says why Play has to wait', async () => {
   expect(await page.$eval('[aria-label="Play/Pause"]', (button) => button.ariaDisabled)).toBe('true');
   expect(await text('Playback controls')).toContain('Player readyNo song selected');
 });
+
+test('the longest title ends before the buttons beside it', async () => {
+  const { page, load } = host;
+  await load(START);
+  const [title = 0, button = 0] = await page.evaluate(() => {
+    const footer = document.querySelector('[aria-label="Track position"]')?.parentElement;
+    const mix = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Vocal Mix');
+    const title = footer?.querySelector('strong');
+    if (!title || !mix) return [];
+    title.textContent = 'The Night Bus Knows My Name '.repeat(9);
+    return [title.getBoundingClientRect().right, mix.getBoundingClientRect().left];
+  });
+  expect(title).toBeGreaterThan(0);
+  expect(title).toBeLessThan(button);
+});

@@ -69,6 +69,18 @@ test('what the host does meanwhile ends a start under way, and its answer is nob
   expect(one.reports).toEqual([]);
 });
 
+test('an obstacle that shows only while the song starts is what the host reads', async () => {
+  const { promise, resolve } = Promise.withResolvers<HostActionResult>();
+  const one = trial({});
+  one.answer = promise;
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.next = { ...READY, ready: false, error: 'Sign in to KaraFun.' };
+  resolve({ ok: false, error: 'Playback was cancelled.' });
+  await vi.runAllTimersAsync();
+  expect(one.reports).toEqual([['Sign in to KaraFun.', false]]);
+});
+
 test('a Play that the host presses meanwhile comes first, and the start under way is made good after it', async () => {
   const { promise, resolve } = Promise.withResolvers<HostActionResult>();
   const one = trial({});

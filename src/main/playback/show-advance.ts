@@ -122,7 +122,11 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
     guarded(() => {
       if (revision !== started || gaveWay || !answer) return changed();
       cancel();
-      if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
+      if (answer.ok) return;
+      // What came up while it started also ended the start, whose answer doesn't say why.
+      const next = nextSong();
+      if (next.requestId === requestId && next.error !== null) report(next.error, false);
+      else report(answer.error || COULD_NOT_START, answer.preparing ?? false);
     });
   };
 

@@ -153,6 +153,17 @@ test('whole queues are told ready or not without a look at the disk', () => {
   expect(services.preparation.isReady('video')).toBe(false);
 });
 
+test('a queued song that is here waits for the host when he has left its account', () => {
+  const { preparation } = trial.services;
+  addSong('kit', KIT);
+  bring('kit');
+  stage('kit');
+  expect(preparation.coming).toEqual({});
+  progress = { phase: 'failed', received: 0, total: null, failure: 'Sign in to KaraFun.' };
+  preparation.publish();
+  expect(preparation.coming).toEqual({ kit: progress });
+});
+
 test('a song that comes while all files are looked at is here, though the scan has not seen it', async () => {
   const { mediaReview } = trial.services;
   addSong('video', VIDEO);

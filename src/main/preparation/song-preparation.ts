@@ -69,15 +69,17 @@ export function createSongPreparation(
     return path !== null && existsSync(path);
   };
   const wasHere = (versionId: string) => pathOf(versionId) !== null && !services.mediaReview.goneFiles.has(versionId);
+  const isReady = (version: LibraryVersion) =>
+    wasHere(version.id) && supplierOf(version).obstacle(version, true) === null;
 
-  /** Only songs from elsewhere can come. */
+  /** Only songs from elsewhere can come. Those of an account that the host has left wait for him, too. */
   const findComing = (): ComingSongs => {
     const { requests, versions } = running.state;
     const found: Record<string, SongProgress> = {};
     for (const { status, versionId } of requests) {
       if (!isUpcoming(status)) continue;
       const version = byId.find(versions, versionId);
-      if (!version?.source || wasHere(versionId)) continue;
+      if (!version?.source || isReady(version)) continue;
       const progress = supplierOf(version).progress(versionId);
       if (progress) found[versionId] = progress;
     }
@@ -107,7 +109,7 @@ export function createSongPreparation(
     isHere,
     isReady(versionId) {
       const version = byId.find(running.state.versions, versionId);
-      return version !== undefined && wasHere(versionId) && supplierOf(version).obstacle(version, true) === null;
+      return version !== undefined && isReady(version);
     },
     obstacle: (version) => supplierOf(version).obstacle(version, isHere(version.id)),
     prepare: (version) => supplierOf(version).prepare(version),

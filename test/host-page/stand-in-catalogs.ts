@@ -1,9 +1,5 @@
 import { communityCatalog } from '../../src/bridges/community-catalog.ts';
-import {
-  karaokeProviders,
-  type PartyTymeStatus,
-  type ProviderAccountStatus,
-} from '../../src/bridges/karaoke-providers.ts';
+import { karaokeProviders, type ProviderAccountStatus } from '../../src/bridges/karaoke-providers.ts';
 import { providerCatalogs } from '../../src/bridges/provider-catalogs.ts';
 import { youtubeSearch } from '../../src/bridges/youtube-search.ts';
 import type {
@@ -43,12 +39,25 @@ const LATEST = Array.from({ length: 8 }, (_, index): CatalogVideo => {
   };
 });
 
-/** Services of the internet. For tests: `cutLine(true)`, and nobody reaches them. */
-export function answerCatalogs({ answer }: AnsweredBridge): void {
+const NOT_SIGNED_IN: ProviderAccountStatus = {
+  state: 'disconnected',
+  persistence: 'memory-only',
+  message: null,
+  retrySavedSignIn: false,
+};
+
+/**
+ * Services of the internet. For tests: `cutLine(true)`, and nobody reaches them; `endKaraFunSession()`, and the host has to
+ * sign in again.
+ */
+export function answerCatalogs({ answer, push }: AnsweredBridge): void {
   let isCut = false;
   Object.assign(globalThis, {
     cutLine(cut: boolean) {
       isCut = cut;
+    },
+    endKaraFunSession() {
+      push(karaokeProviders.karaFun.subscribe, { ...NOT_SIGNED_IN, state: 'expired' });
     },
   });
 
@@ -95,25 +104,8 @@ export function answerCatalogs({ answer }: AnsweredBridge): void {
     const video = { ...song, videoId: 'harbour_001', durationSeconds: 210, channelName: 'Parlour Karaoke' };
     return { status: 'ok', searchId: query, songs: query.includes('harbour') ? [video] : [], message: '' };
   });
-  answer(
-    karaokeProviders.karaFun.status,
-    (): ProviderAccountStatus => ({
-      state: 'disconnected',
-      persistence: 'memory-only',
-      message: null,
-      retrySavedSignIn: false,
-    }),
-  );
-  answer(
-    karaokeProviders.partyTyme.status,
-    (): PartyTymeStatus => ({
-      state: 'disconnected',
-      persistence: 'memory-only',
-      message: null,
-      retrySavedSignIn: false,
-      premium: false,
-    }),
-  );
+  answer(karaokeProviders.karaFun.status, () => NOT_SIGNED_IN);
+  answer(karaokeProviders.partyTyme.status, () => ({ ...NOT_SIGNED_IN, premium: false }));
   const cards = PROVIDER_CATALOG_IDS.map((provider): ProviderCatalogStatus => {
     const label = PROVIDER_CATALOG_LABELS[provider];
     const message = 'Search only; playback is pending.';

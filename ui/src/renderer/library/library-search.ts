@@ -72,6 +72,13 @@ export const isKaraFunConnected = ({ karaFun }: HostState): boolean => karaFun.s
 
 export const isPartyTymeConnected = ({ partyTyme }: HostState): boolean => partyTyme.state === 'connected';
 
+/** The accounts whose songs are missing from the results until the host signs in again. */
+export const isKaraFunExpired = ({ karaFun, settings }: HostState): boolean =>
+  karaFun.state === 'expired' && settings.sourceVisibility.karafun;
+
+export const isPartyTymeExpired = ({ partyTyme, settings }: HostState): boolean =>
+  partyTyme.state === 'expired' && settings.sourceVisibility.partytyme;
+
 /** Those outside the library that a search asks. */
 const searchedSources = derived(
   (state: HostState) => [

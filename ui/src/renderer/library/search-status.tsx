@@ -1,6 +1,8 @@
 import type { ProviderCatalogResult } from '../../../../src/domain/library/online-songs.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
+import { useHostState } from '../host/host.ts';
+import { isKaraFunExpired, isPartyTymeExpired } from './library-search.ts';
 import type { OnlineSearches } from './online/search-online.tsx';
 import styles from './search-status.module.css';
 
@@ -11,11 +13,27 @@ interface Remark {
   readonly isAway?: boolean;
 }
 
+const KARAFUN_EXPIRED: Remark = {
+  text: 'KaraFun sign-in expired',
+  tip: 'The KaraFun session expired. Sign in again in Sources.',
+  isAway: true,
+};
+const PARTY_TYME_EXPIRED: Remark = {
+  text: 'Party Tyme sign-in expired',
+  tip: 'The Party Tyme session expired. Reconnect it in Sources.',
+  isAway: true,
+};
+
 /** What the searches outside the library say. It keeps its line while they are silent. */
 export function SearchStatus({ searches }: { readonly searches: OnlineSearches }) {
+  const remarks = [
+    ...(useHostState(isKaraFunExpired) ? [KARAFUN_EXPIRED] : []),
+    ...(useHostState(isPartyTymeExpired) ? [PARTY_TYME_EXPIRED] : []),
+    ...remarksOf(searches),
+  ];
   return (
     <div role="status" className={styles.searches}>
-      {remarksOf(searches).map(({ text, tip, isAway = false }) => (
+      {remarks.map(({ text, tip, isAway = false }) => (
         <Tooltip key={text} text={tip}>
           <button type="button" className={classNames(isAway && styles.away)}>{`${text} ⓘ`}</button>
         </Tooltip>

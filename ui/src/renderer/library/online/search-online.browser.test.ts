@@ -85,3 +85,9 @@ test('the library is searched also without a line, and the host reads what is mi
   await host.page.select('[aria-label="Filter songs"]', 'unrated');
   await say('1 result');
 });
+
+test('the host reads why the songs of an account are missing', async () => {
+  await search('fog');
+  await host.page.evaluate('endKaraFunSession()');
+  await say('KaraFun sign-in expired');
+});

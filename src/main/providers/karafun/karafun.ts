@@ -1,20 +1,22 @@
 import { join } from 'node:path';
 import { karaokeProviders as channel } from '../../../bridges/karaoke-providers.ts';
+import type { KaraFunSong } from '../../../domain/library/online-songs.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
+import { AccountSearch } from '../account-search.ts';
 import { chooseCredentials, type ProviderCredentials } from '../credentials.ts';
 import { CREDENTIALS, SESSION, Vault } from '../vault.ts';
 import type { VaultKey } from '../vault-key.ts';
 import { KaraFunAccount } from './karafun-account.ts';
-import { KaraFunSearch } from './karafun-search.ts';
+import { searchedKaraFun } from './karafun-search.ts';
 import { KaraFunSongs } from './karafun-songs.ts';
 import { signInOnPage } from './sign-in-page.ts';
 
 /** The host's subscription at KaraFun. */
 export class KaraFun {
   readonly account: KaraFunAccount;
-  readonly search: KaraFunSearch;
+  readonly search: AccountSearch<KaraFunSong>;
   readonly songs: KaraFunSongs;
   readonly #running: Running;
   #isChoosing = false;
@@ -38,7 +40,7 @@ export class KaraFun {
       },
       reportFault: running.reportFault,
     });
-    this.search = new KaraFunSearch(running, this.account);
+    this.search = new AccountSearch(running, searchedKaraFun(this.account));
     this.songs = new KaraFunSongs(running, services, this.account);
   }
 

@@ -1,23 +1,25 @@
 import { join } from 'node:path';
 import { karaokeProviders as channel } from '../../../bridges/karaoke-providers.ts';
 import { PartyTymeApi } from '../../../catalog/party-tyme/consumer-api.ts';
+import type { PartyTymeSong } from '../../../domain/library/online-songs.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { remembered } from '../../../shared/remembered.ts';
 import type { PartyTymePlaces } from '../../deployment.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
+import { AccountSearch } from '../account-search.ts';
 import { chooseCredentials } from '../credentials.ts';
 import { CREDENTIALS, SESSION, Vault } from '../vault.ts';
 import type { VaultKey } from '../vault-key.ts';
 import { PartyTymeAccount } from './party-tyme-account.ts';
-import { PartyTymeSearch } from './party-tyme-search.ts';
+import { searchedPartyTyme } from './party-tyme-search.ts';
 import { PartyTymeSongs } from './party-tyme-songs.ts';
 
 /** The host's subscription at Party Tyme. */
 export class PartyTyme {
   readonly account: PartyTymeAccount;
-  readonly search: PartyTymeSearch;
+  readonly search: AccountSearch<PartyTymeSong>;
   readonly songs: PartyTymeSongs;
   readonly #running: Running;
   #isChoosing = false;
@@ -41,7 +43,7 @@ export class PartyTyme {
       },
       reportFault: running.reportFault,
     });
-    this.search = new PartyTymeSearch(running, this.account);
+    this.search = new AccountSearch(running, searchedPartyTyme(this.account));
     this.songs = new PartyTymeSongs(running, services, this.account, check);
   }
 

@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto';
+import type { ProviderSearchResult } from '../../domain/library/online-songs.ts';
+import { validProviderQuery } from '../../domain/settings/provider-query.ts';
+import { blacklistOf } from '../../domain/show/allowed-versions.ts';
+import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Running } from '../running.ts';
+
+const LIFETIME_MS = 10 * 60_000;
+
+interface FoundSong {
+  readonly title: string;
+  readonly artist: string;
+}
+
+interface SignIn {
+  /** Stands for the account. */
+  readonly accountScope: string;
+}
+
+/** An account of the host's whose songs can be looked for. */
+export interface SearchedAccount<Song> {
+  readonly provider: 'karafun' | 'partytyme';
+  readonly label: string;
+  /** The one that holds now; null: the host is signed out. */
+  signIn(): SignIn | null;
+  isConnected(): boolean;
+  /** An account may be searched and yet have no right to sing. */
+  maySing(): boolean;
+  ask(query: string, signal: AbortSignal): Promise<readonly Song[]>;
+  idOf(song: Song): string;
+  /** Null: nobody has rated its songs, so a show for all ages has none of them. */
+  readonly isForAllAges: ((song: Song) => boolean) | null;
+  /** As it comes into the library. */
+  toVersion(song: Song, id: string): LibraryVersion;
+}
+
+/** The host's last search, as long as its songs may be asked for. */
+interface LastSearch<Song> {
+  readonly id: string;
+  readonly signIn: SignIn | null;
+  readonly until: number;
+  readonly songs: readonly Song[];
+}
+
+/** Looks for songs with the host's account, for him and for his guests. */
+export class AccountSearch<Song extends FoundSong> {
+  readonly #running: Running;
+  readonly #account: SearchedAccount<Song>;
+  readonly #unavailable: string;
+  #searching = new AbortController();
+  #last: LastSearch<Song> | null = null;
+
+  constructor(running: Running, account: SearchedAccount<Song>) {
+    this.#running = running;
+    this.#account = account;
+    this.#unavailable = `${account.label} search is unavailable. Check the account in Sources and retry.`;
+  }
+
+  /** Another text whenever something else may be found. */
+  get basis(): string {
+    const { settings, state } = this.#running;
+    const scope = this.#account.signIn()?.accountScope;
+    return JSON.stringify([scope, settings.songBlacklist, settings.artistBlacklist, state.policy]);
+  }
+
+  /** For the host. Ends his search before it, whose songs can no longer be asked for. */
+  async search(query: unknown): Promise<ProviderSearchResult<Song>> {
+    this.cancel();
+    const { signal } = this.#searching;
+    if (!this.#account.isConnected()) return { status: 'disconnected', songs: [] };
+    try {
+      const songs = await this.#find(query, signal);
+      if (songs === null) return { status: 'ok', songs: [] };
+      // The sign-in may have been renewed meanwhile.
+      this.#last = { id: randomUUID(), signIn: this.#account.signIn(), until: Date.now() + LIFETIME_MS, songs };
+      return { status: 'ok', searchId: this.#last.id, songs };
+    } catch (error) {
+      if (!signal.aborted && !(error instanceof Refusal)) this.#running.reportFault(error);
+      const status = this.#account.signIn() ? 'unavailable' : 'disconnected';
+      return { status, songs: [], message: this.#unavailable };
+    }
+  }
+
+  /** Ends the host's search. What it has found can no longer be asked for. */
+  cancel(): void {
+    this.#searching.abort(new Refusal(this.#unavailable));
+    this.#searching = new AbortController();
+    this.#last = null;
+  }
+
+  /** The song as it comes into the library. Null: another search, or another sign-in, has taken the place of this one. */
+  version(searchId: string, songId: string, id: string): LibraryVersion | null {
+    const last = this.#last;
+    const isCurrent = last?.id === searchId && last.signIn === this.#account.signIn() && Date.now() <= last.until;
+    if (!isCurrent || !this.#account.maySing()) return null;
+    const song = last.songs.find((found) => this.#account.idOf(found) === songId);
+    return song ? this.#account.toVersion(song, id) : null;
+  }
+
+  /** Nothing when there is trouble. The host's search goes on. */
+  async songsForGuests(query: string, signal: AbortSignal): Promise<readonly Song[]> {
+    return (await this.#find(query, signal)) ?? [];
+  }
+
+  /** Null: such a thing isn't looked for now. */
+  async #find(query: unknown, signal: AbortSignal): Promise<readonly Song[] | null> {
+    if (!this.#isOpen() || !validProviderQuery(query)) return null;
+    const songs = await this.#account.ask(query.trim(), signal);
+    signal.throwIfAborted();
+    // The host may have changed the show meanwhile.
+    if (!this.#isOpen()) return null;
+    const { policy, versions } = this.#running.state;
+    const blacklist = blacklistOf(this.#running.settings);
+    const excluded = new Set(policy.excludeVersionIds);
+    const hidden = new Set(versions.flatMap(({ id, source }) => (excluded.has(id) ? this.#idIn(source) : [])));
+    return songs.filter(
+      (song) =>
+        !hidden.has(this.#account.idOf(song)) &&
+        !blacklist.isBlocked(song) &&
+        (!policy.ageRestricted || this.#account.isForAllAges?.(song)),
+    );
+  }
+
+  #idIn(source: LibraryVersion['source']): string | readonly never[] {
+    if (source?.provider !== this.#account.provider) return [];
+    return source.provider === 'karafun' ? source.songId : source.videoId;
+  }
+
+  #isOpen(): boolean {
+    const { state, settings, shuttingDown } = this.#running;
+    const { provider, isForAllAges } = this.#account;
+    const { ageRestricted, includeVersionIds } = state.policy;
+    const isAllowed = includeVersionIds === null && (isForAllAges !== null || !ageRestricted);
+    return isAllowed && !shuttingDown && settings.sourceVisibility[provider];
+  }
+}

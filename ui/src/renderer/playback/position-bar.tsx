@@ -40,7 +40,7 @@ export function PositionBar({ track }: { readonly track: FollowedTrack }) {
         min={0}
         max={duration || 1}
         step={0.1}
-        value={shown}
+        value={duration > 0 ? shown : 0}
         onChange={(event) => track.hold(event.target.valueAsNumber)}
         onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
         onPointerUp={letGo}

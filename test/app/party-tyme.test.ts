@@ -39,6 +39,9 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   await host.waitForSelector('[aria-label="Party Tyme"] ::-p-text(Sign-in lasts until the app closes)');
 
   await click(host, 'Search library', 'searchbox');
+  await host.keyboard.type('parasol');
+  await host.waitForSelector('[role=status] ::-p-text(No Party Tyme matches)');
+  await click(host, 'Search library', 'searchbox', 3);
   await host.keyboard.type('umbrella');
   await host.waitForSelector('[aria-label=Songs] ::-p-text(Seventeen Umbrellas)');
   await host.keyboard.press('ArrowDown');

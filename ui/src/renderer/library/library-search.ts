@@ -118,17 +118,25 @@ export const isCatalogAsked = (state: HostState): boolean => isAsked(state, ['ka
 export const areServicesAsked = (state: HostState): boolean =>
   state.libraryFilter === 'all' && isServiceSearched(state) && isAsked(state, SERVICES);
 
-/** Nobody has approved their songs for a show that allows only some, and nobody has rated them. */
+/** The show may have songs that nobody has approved or rated. */
+const allowsUnrated = ({ show }: HostState): boolean =>
+  show?.policy.ageRestricted === false && show.policy.includeVersionIds === null;
+
 const isUnratedAsked = (state: HostState, id: SourceId): boolean =>
-  state.libraryFilter === 'all' &&
-  state.show?.policy.ageRestricted === false &&
-  state.show.policy.includeVersionIds === null &&
-  isAsked(state, [id]);
+  state.libraryFilter === 'all' && allowsUnrated(state) && isAsked(state, [id]);
 
 export const isYouTubeAsked = (state: HostState): boolean => isUnratedAsked(state, 'youtube');
 
 export const isPartyTymeAsked = (state: HostState): boolean =>
   isPartyTymeConnected(state) && isUnratedAsked(state, 'partytyme');
+
+/** The host looks for a song, and the rules of the show keep those of Party Tyme from him. */
+export const isPartyTymeLimited = (state: HostState): boolean =>
+  isPartyTymeConnected(state) &&
+  wordsSearched(state) !== '' &&
+  state.show !== null &&
+  !allowsUnrated(state) &&
+  isAsked(state, ['partytyme']);
 
 /** It knows of its songs whether they are for everybody. */
 export const isKaraFunAsked = (state: HostState): boolean =>

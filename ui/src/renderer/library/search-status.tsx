@@ -2,7 +2,7 @@ import type { ProviderCatalogResult } from '../../../../src/domain/library/onlin
 import { classNames } from '../../components/class-names.ts';
 import { Tooltip } from '../../components/tooltip.tsx';
 import { useHostState } from '../host/host.ts';
-import { isKaraFunExpired, isPartyTymeExpired } from './library-search.ts';
+import { isKaraFunExpired, isPartyTymeExpired, isPartyTymeLimited } from './library-search.ts';
 import type { OnlineSearches } from './online/search-online.tsx';
 import styles from './search-status.module.css';
 
@@ -23,12 +23,17 @@ const PARTY_TYME_EXPIRED: Remark = {
   tip: 'The Party Tyme session expired. Reconnect it in Sources.',
   isAway: true,
 };
+const PARTY_TYME_LIMITED: Remark = {
+  text: 'Party Tyme limited by show policy',
+  tip: 'The show’s age or approved-song policy limits Party Tyme discovery.',
+};
 
 /** What the searches outside the library say. It keeps its line while they are silent. */
 export function SearchStatus({ searches }: { readonly searches: OnlineSearches }) {
   const remarks = [
     ...(useHostState(isKaraFunExpired) ? [KARAFUN_EXPIRED] : []),
     ...(useHostState(isPartyTymeExpired) ? [PARTY_TYME_EXPIRED] : []),
+    ...(useHostState(isPartyTymeLimited) ? [PARTY_TYME_LIMITED] : []),
     ...remarksOf(searches),
   ];
   return (
@@ -59,6 +64,10 @@ function remarksOf({ catalog: { page }, services, karaFun, partyTyme, youtube }:
   if (partyTyme.phase === 'complete' && partyTyme.answer?.status !== 'ok') {
     const tip = 'Party Tyme search is unavailable. Check the account in Sources and retry.';
     remarks.push({ text: 'Party Tyme unavailable', tip, isAway: true });
+  } else if (partyTyme.phase === 'complete' && partyTyme.answer?.songs.length === 0) {
+    const tip =
+      'Party Tyme returned no matches for this search. Its catalog and availability can differ from other sources.';
+    remarks.push({ text: 'No Party Tyme matches', tip });
   }
   if (services.phase === 'complete' && !services.answer?.every(isWithoutTrouble)) {
     const tip = 'Some service catalogs could not be reached. Try again or check Sources.';

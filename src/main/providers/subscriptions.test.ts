@@ -1,0 +1,235 @@
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, test as anyTest, beforeEach, describe, expect } from 'vitest';
+import type { Trouble } from '../../../test/service/serve-questions.ts';
+import { karaFunTrial, kitOf, partyTymeTrial, type SubscriptionTrial } from './subscription-trial.fixture.ts';
+
+interface Kind {
+  readonly name: string;
+  readonly canRun: boolean;
+  readonly start: () => Promise<SubscriptionTrial>;
+  /** What the host reads when he has signed out, when he has to sign in, and when a saved sign-in can't be used now. */
+  readonly changed: string;
+  readonly signIn: string;
+  readonly locked: string;
+  readonly away: string;
+  /** What a service may give in place of a recording. */
+  readonly troubles: readonly (readonly [answer: Trouble['answer'] & {}, sentence: string])[];
+}
+
+const never = new AbortController().signal;
+const KINDS: readonly Kind[] = [
+  {
+    name: 'KaraFun',
+    canRun: process.getuid?.() === 0,
+    start: karaFunTrial,
+    changed: 'The KaraFun account changed. Sign in and retry.',
+    signIn: 'Sign in to KaraFun in Sources, then press Play to continue.',
+    locked: 'Secure storage is temporarily unavailable. Unlock it and retry your saved sign-in.',
+    away: 'Saved sign-in could not be checked. Check the connection and retry.',
+    troubles: [
+      ['half', 'The KaraFun song was incomplete or could not be verified. Retry preparation.'],
+      [
+        { status: 404, type: '', content: '' },
+        'KaraFun did not provide the song. Check the account and retry preparation.',
+      ],
+      [
+        { status: 200, type: '', content: Buffer.alloc(kitOf(17).length) },
+        'The KaraFun recording is incomplete or has an invalid container.',
+      ],
+    ],
+  },
+  {
+    name: 'Party Tyme',
+    canRun: true,
+    start: partyTymeTrial,
+    changed: 'The Party Tyme account changed. Sign in and press Play again.',
+    signIn: 'Connect Party Tyme Premium in Sources, then press Play.',
+    locked: 'Saved Party Tyme sign-in could not be opened. Unlock secure storage or reconnect in Sources.',
+    away: 'Party Tyme could not be reached. Check the connection and retry.',
+    troubles: [
+      ['half', 'Party Tyme video download was incomplete. Retry.'],
+      [
+        { status: 200, type: 'text/html', content: 'Sorry' },
+        'Party Tyme video could not be loaded. Reconnect and retry.',
+      ],
+      [{ status: 200, type: 'video/mp4', content: 'no video at all' }, 'Party Tyme returned an unsupported video.'],
+      [
+        { status: 302, type: '', content: '', headers: { location: 'https://elsewhere.example/a.mp4' } },
+        'Party Tyme returned an unsupported video location.',
+      ],
+    ],
+  },
+];
+
+describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, troubles }) => {
+  const test = anyTest.runIf(canRun);
+  let trial: SubscriptionTrial;
+  beforeEach(async () => {
+    trial = await start();
+  });
+  afterEach(() => trial.end());
+
+  const state = () => trial.provider.account.status.state;
+  const vaults = () => readdirSync(trial.running.profileFolder).filter((name) => name.endsWith('.bin'));
+  const mediaOf = (versionId: string) => trial.running.store.media(versionId);
+  const progress = (versionId: string) => trial.provider.songs.progress(versionId);
+
+  test('a sign-in comes back after a restart, and signing out forgets it', async () => {
+    await trial.provider.signIn();
+    expect(trial.provider.account.status).toMatchObject({ state: 'connected', persistence: 'os-protected' });
+    const scope = trial.provider.account.signIn?.accountScope;
+    for (const name of vaults()) {
+      const content = readFileSync(join(trial.running.profileFolder, name), 'latin1');
+      expect(content).not.toMatch(/ana|pa ss|session-/);
+    }
+    await trial.restart().account.restore();
+    expect(trial.provider.account.signIn?.accountScope).toBe(scope);
+    await trial.provider.account.disconnect();
+    expect(vaults()).toEqual([]);
+    await trial.restart().account.restore();
+    expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
+  });
+
+  test('a saved sign-in waits while the store for secrets is locked or the line is dead', async () => {
+    await trial.provider.signIn();
+    trial.secrets.isLocked = true;
+    const { account } = trial.restart();
+    await account.restore();
+    expect(account.status).toMatchObject({ state: 'disconnected', message: locked, retrySavedSignIn: true });
+    trial.secrets.isLocked = false;
+    trial.service.trouble('/', { answer: 'cut' });
+    await account.restore();
+    expect(account.status).toMatchObject({ state: 'disconnected', message: away, retrySavedSignIn: true });
+    trial.service.trouble('/', null);
+    await account.restore();
+    expect(state()).toBe('connected');
+  });
+
+  test('while the system asks for the password of its store, the host can quit', async () => {
+    await trial.provider.signIn();
+    const song = await trial.queue('17');
+    trial.secrets.read = () => new Promise(() => {});
+    const { account, songs } = trial.restart();
+    void account.restore();
+    songs.prepare(song);
+    await trial.provider.shutdown();
+  });
+
+  test('who signs out while his sign-in is being saved stays out', async () => {
+    const { account } = trial.provider;
+    const { write } = trial.secrets;
+    let signedOut: Promise<void> | null = null;
+    trial.secrets.write = (name, secret) => {
+      signedOut ??= account.disconnect();
+      return write(name, secret);
+    };
+    await trial.provider.signIn();
+    await signedOut;
+    expect(state()).toBe('disconnected');
+    await trial.restart().account.restore();
+    expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
+  });
+
+  test('a queued song is brought, stays for the next run, and plays as long as the account holds', async () => {
+    await trial.provider.signIn();
+    const song = await trial.queue('17');
+    expect(trial.asked(trial.recordings)).toBe(1);
+
+    await trial.restart().account.restore();
+    const right = await trial.provider.songs.authorise(song, never);
+    expect(trial.asked(trial.recordings)).toBe(1);
+
+    trial.replaceRecording();
+    await expect(trial.provider.songs.authorise(song, never)).rejects.toThrow(/^(Preparing|The KaraFun recording)/);
+    await trial.provider.songs.idle();
+    await trial.provider.songs.authorise(song, never);
+    expect(trial.asked(trial.recordings)).toBe(2);
+
+    await trial.provider.account.disconnect();
+    expect(right?.ended.reason.message).toBe(changed);
+    expect(progress(song.id)).toMatchObject({ phase: 'failed', failure: signIn });
+    expect(trial.provider.songs.obstacle(song, true)).toBe(signIn);
+    expect(() => trial.provider.songs.prepare(song)).toThrow(signIn);
+    await expect(trial.provider.songs.authorise(song, never)).rejects.toThrow(/in Sources before/);
+  });
+
+  test('a download that the host signs out of ends, and goes on with the next sign-in', async () => {
+    await trial.provider.signIn();
+    trial.service.trouble(trial.recordings, { answer: 'drops' });
+    const queued = trial.queue('17');
+    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
+    await trial.provider.account.disconnect();
+    const { id } = await queued;
+    expect(mediaOf(id)).toBeNull();
+    trial.service.trouble(trial.recordings, null);
+    await trial.provider.signIn();
+    await trial.provider.songs.idle();
+    expect(existsSync(mediaOf(id)?.path ?? '')).toBe(true);
+  });
+
+  test('whoever quits in mid-download waits for nothing, and leaves nothing half done', async () => {
+    await trial.provider.signIn();
+    trial.service.trouble(trial.recordings, { answer: 'drops' });
+    const queued = trial.queue('17');
+    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
+    await trial.provider.shutdown();
+    await queued;
+    expect(mediaOf('song-17')).toBeNull();
+    const [account = ''] = readdirSync(trial.services.mediaFolders.kept(trial.kind));
+    expect(readdirSync(join(trial.services.mediaFolders.kept(trial.kind), account))).toEqual([]);
+    expect(vaults()).not.toEqual([]);
+  });
+
+  test('without an answer a song waits on in place of failing', async () => {
+    await trial.provider.signIn();
+    trial.service.trouble(trial.recordings, { answer: 'cut' });
+    const song = await trial.queue('17');
+    expect(progress(song.id)).toMatchObject({ phase: 'waiting', failure: null });
+    trial.service.trouble(trial.recordings, null);
+    trial.provider.songs.prepare(song);
+    await trial.provider.songs.idle();
+    expect(mediaOf(song.id)).not.toBeNull();
+  });
+
+  test('the song that is sung isn’t brought anew, unless its file is gone', async () => {
+    await trial.provider.signIn();
+    const song = await trial.queue('17');
+    await trial.provider.songs.authorise(song, never);
+    for (const command of [{ type: 'stage' }, { type: 'start', generationId: 'g1' }, { type: 'pause' }] as const) {
+      trial.running.perform(command, 'host');
+    }
+    trial.replaceRecording();
+    await trial.provider.songs.authorise(song, never);
+    expect(trial.asked(trial.recordings)).toBe(1);
+    // With the folder of the account, as a host does who needs the room.
+    rmSync(dirname(mediaOf(song.id)?.path ?? ''), { recursive: true });
+    expect(trial.provider.songs.prepare(song)).toMatch(/^Preparing/);
+    await trial.provider.songs.idle();
+    await trial.provider.songs.authorise(song, never);
+    expect(trial.asked(trial.recordings)).toBe(2);
+  });
+
+  test('without a store for secrets the sign-in and its songs go with this run', async () => {
+    trial.secrets.isLocked = true;
+    await trial.provider.signIn();
+    expect(trial.provider.account.status).toMatchObject({ state: 'connected', persistence: 'memory-only' });
+    const { id } = await trial.queue('17');
+    const { mediaFolders } = trial.services;
+    expect(existsSync(mediaFolders.kept(trial.kind))).toBe(false);
+    expect(mediaOf(id)?.path).toContain(mediaFolders.temporary());
+    expect(vaults()).toEqual([]);
+  });
+
+  test.each(troubles)(
+    'a recording that comes as %j leaves nothing behind but its sentence',
+    async (answer, sentence) => {
+      await trial.provider.signIn();
+      trial.service.trouble(trial.recordings, { answer });
+      const { id } = await trial.queue('17');
+      expect(progress(id)?.failure).toBe(sentence);
+      expect(readdirSync(trial.services.mediaFolders.kept(trial.kind), { recursive: true })).toHaveLength(1);
+      expect(mediaOf(id)).toBeNull();
+    },
+  );
+});

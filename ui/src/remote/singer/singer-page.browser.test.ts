@@ -90,11 +90,27 @@ test('a hasty hand asks once, and no song moves under it', async () => {
 
 test('a song says how its request stands, as long as that waits', async () => {
   await joinAs('Ann');
+  const button = await find('Request Kettle Song');
+  const width = () => button.evaluate(({ offsetWidth }) => offsetWidth);
+  const before = await width();
+  const reads = async (word: string) => {
+    for (const place of ['.songs button', '.requests strong']) await page.waitForSelector(`${place}::-p-text(${word})`);
+    expect(await width()).toBe(before);
+  };
   await press('Request Kettle Song');
-  await page.waitForSelector('.songs button ::-p-text(pending)');
-  room.change({ type: 'accept', requestId: ownRequests()[0]?.id ?? '' });
-  await press('Refresh');
-  await page.waitForSelector('.songs button ::-p-text(Queued)');
+  await reads('pending');
+  await hear('Request received.');
+  const ownRequestId = ownRequests()[0]?.id ?? '';
+  room.change({ type: 'accept', requestId: ownRequestId });
+  for (const [news, status, word] of [
+    ['Refresh', 'preparing', 'Preparing'],
+    ['Reconnect', 'queued', 'Queued'],
+  ] as const) {
+    const turn = { title: 'Kettle Song', artist: '', singer: 'Ann', position: 1, status, ownRequestId };
+    room.extras = { ...room.extras, stage: { nowPlaying: null, queue: [turn], queueTruncated: false } };
+    await press(news);
+    await reads(word);
+  }
   await press('Withdraw Kettle Song');
   await page.waitForSelector('.songs:not(:has(small))');
 });

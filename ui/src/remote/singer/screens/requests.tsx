@@ -32,7 +32,7 @@ export function Requests({ client, snapshot, songs, isBlocked }: RequestsProps) 
                 )}
                 <bdi>{title}</bdi>
               </span>
-              <strong className={status === 'rejected' ? 'bad' : undefined}>{wordFor(status)}</strong>
+              <strong className={status === 'rejected' ? 'bad' : undefined}>{wordFor(request, snapshot)}</strong>
               {isUpcoming(status) && (
                 <PressButton aria-label={`Withdraw ${title}`} blocked={isBlocked} onClick={() => client.withdraw(id)}>
                   Withdraw
@@ -47,9 +47,11 @@ export function Requests({ client, snapshot, songs, isBlocked }: RequestsProps) 
   );
 }
 
-/** As guests read it. */
-export function wordFor(status: GuestRequestRow['status']): string {
-  return isQueued(status) ? 'Queued' : status;
+/** How a request stands, as guests read it. */
+export function wordFor({ id, status }: GuestRequestRow, { stage }: GuestSnapshot): string {
+  if (!isQueued(status)) return status;
+  const turn = stage?.queue.find(({ ownRequestId }) => ownRequestId === id);
+  return turn?.status === 'preparing' ? 'Preparing' : 'Queued';
 }
 
 function classOf(status: GuestRequestRow['status']): string | undefined {

@@ -6,6 +6,7 @@ import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
 import type { SingerView } from '../room/singer-view.ts';
 import { PressButton } from './press-button.tsx';
+import { wordFor } from './requests.tsx';
 import { SongRow } from './song-row.tsx';
 import { useSteadySongs } from './use-steady-songs.ts';
 
@@ -23,7 +24,9 @@ export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isB
   const { songs, listed, nextOffset, searching } = view;
   const { showId, singerName, requests } = snapshot;
   const waiting = new Map(
-    requests.filter(({ status }) => isUpcoming(status)).map(({ versionId, status }) => [versionId, status]),
+    requests
+      .filter(({ status }) => isUpcoming(status))
+      .map((request) => [request.versionId, wordFor(request, snapshot)]),
   );
   const library = useRef<HTMLElement>(null);
   useSteadySongs(page, library);

@@ -1,9 +1,8 @@
 import { memo } from 'react';
-import type { GuestCatalogItem, GuestRequestRow } from '../../../../../src/remote/guest-records.ts';
+import type { GuestCatalogItem } from '../../../../../src/remote/guest-records.ts';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
 import { PressButton } from './press-button.tsx';
-import { wordFor } from './requests.tsx';
 import { StarButton } from './star-button.tsx';
 
 interface SongRowProps {
@@ -13,14 +12,13 @@ interface SongRowProps {
   readonly singerName: string;
   readonly profile: SingerProfileStore;
   readonly isBlocked: boolean;
-  /** Of the guest's own request for the song, as long as that waits. */
-  readonly waiting: GuestRequestRow['status'] | undefined;
+  /** How the guest's own request for the song stands, as long as that waits. */
+  readonly waiting: string | undefined;
 }
 
 /** There may be a thousand of them on an old phone: each is drawn anew only when something of its own has changed. */
 export const SongRow = memo(({ client, song, showId, singerName, profile, isBlocked, waiting }: SongRowProps) => {
   const { id, title, artist, source, recordingId } = song;
-  const status = waiting && wordFor(waiting);
   return (
     <li>
       <strong dir="auto">{title}</strong>
@@ -32,12 +30,12 @@ export const SongRow = memo(({ client, song, showId, singerName, profile, isBloc
       />
       <PressButton
         aria-label={`Request ${title}`}
-        aria-description={status}
+        aria-description={waiting}
         blocked={isBlocked}
         onClick={() => client.request(id)}
       >
         Request
-        {status && <small>{status}</small>}
+        {waiting && <small>{waiting}</small>}
       </PressButton>
     </li>
   );

@@ -6,6 +6,8 @@ export interface SongProgress {
   readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed';
   /** It only counts as failed: the host himself gave it up. */
   readonly isCancelled?: boolean;
+  /** Nothing brings it as things are: whoever waits for it is passed over. */
+  readonly isStuck?: boolean;
   /** Bytes that have come. */
   readonly received: number;
   /** Null: nobody knows. */
@@ -16,6 +18,12 @@ export interface SongProgress {
 
 /** By the ids of their versions: the songs that somebody wished for and that aren't here. */
 export type ComingSongs = Readonly<Record<string, SongProgress>>;
+
+/** The songs that nobody can sing now. `missing`: the host's own whose file is gone. */
+export function withStuckSongs(missing: ReadonlySet<string>, coming: ComingSongs): ReadonlySet<string> {
+  const stuck = Object.keys(coming).filter((versionId) => coming[versionId]?.isStuck);
+  return stuck.length > 0 ? new Set([...missing, ...stuck]) : missing;
+}
 
 const onComingSongs = recordListener<ComingSongs>('host:coming-songs');
 

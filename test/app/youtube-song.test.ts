@@ -1,19 +1,37 @@
 import { existsSync, mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
+import { controlClient } from '../fixtures/control-client.ts';
 import { testsInVenue } from '../fixtures/private-network.ts';
 import { standInYtDlp } from '../fixtures/stand-in-yt-dlp.ts';
+import { click } from './hands.ts';
 import { prepareNight, songFile } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
 const patiently = { timeout: 60_000 };
 
+function makeProfile(): string {
+  const profile = realpathSync(mkdtempSync(join(tmpdir(), 'melvane-youtube-')));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+  return profile;
+}
+
+/** Adds the video to the library, and asks for it in the singer's name. */
+async function requestVideo(host: Page, singer: string): Promise<void> {
+  await host.evaluate(async (name) => {
+    const added = await qmr.addYouTube({ url: 'https://youtu.be/umbrellas17', title: 'Umbrellas', artist: 'Lo' });
+    if (!added.ok) throw new Error(added.error);
+    await qmr.command({ type: 'addSinger', singer: { id: name, name } });
+    await qmr.command({ type: 'request', requestId: 'video', singerId: name, versionId: added.versionId });
+  }, singer);
+}
+
 testsInVenue(import.meta.filename, () => {
   test('a video that was on its way when the application died comes after the next start, and is sung', async () => {
-    const profile = realpathSync(mkdtempSync(join(tmpdir(), 'melvane-youtube-')));
-    onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+    const profile = makeProfile();
     const lineWorks = join(profile, 'line-works');
     const ytDlpExecutable = standInYtDlp(
       profile,
@@ -32,12 +50,7 @@ testsInVenue(import.meta.filename, () => {
     const files = () => (existsSync(cache) ? readdirSync(cache, { recursive: true, encoding: 'utf8' }) : []);
 
     const first = await start();
-    await first.host.evaluate(async () => {
-      const added = await qmr.addYouTube({ url: 'https://youtu.be/umbrellas17', title: 'Umbrellas', artist: 'Lo' });
-      if (!added.ok) throw new Error(added.error);
-      await qmr.command({ type: 'addSinger', singer: { id: 's1', name: 'Ana' } });
-      await qmr.command({ type: 'request', requestId: 'r1', singerId: 's1', versionId: added.versionId });
-    });
+    await requestVideo(first.host, 'Ana');
     await expect.poll(() => files().some((name) => name.endsWith('video.mp4.part')), patiently).toBe(true);
     await first.kill();
 
@@ -50,5 +63,68 @@ testsInVenue(import.meta.filename, () => {
     const status = () => host.evaluate(() => qmr.getState().then(({ requests }) => requests[0]?.status));
     await expect.poll(status, patiently).toBe('completed');
     expect(await quit()).toBe(0);
+  });
+
+  test('every screen names the same next singer, and nobody whose video has failed until it comes after all', async () => {
+    const profile = makeProfile();
+    const end = join(profile, 'end');
+    const ytDlpExecutable = standInYtDlp(
+      profile,
+      `echo "QMR_ID:$id"
+      while [ ! -e '${end}' ]; do sleep 0.1; done
+      grep -q well '${end}' || exit 2
+      cp '${songFile(profile, 'b')}' video.mp4`,
+    );
+    prepareNight(profile, {
+      songs: [
+        { id: 'a', seconds: 300 },
+        { id: 'b', seconds: 1 },
+      ],
+      requests: [['Ana', 'a']],
+      settings: {
+        ytDlpExecutable,
+        karaokeNerdsCacheDirectory: join(profile, 'videos'),
+        showNextSingers: true,
+        localControlEnabled: true,
+      },
+    });
+    const screen = { width: 1280, height: 800 };
+    const app = await startApp({ profile, screens: [screen, screen, screen] });
+    onTestFinished(app.kill);
+    const { host } = app;
+    await requestVideo(host, 'Bo');
+    await host.evaluate(async () => {
+      await qmr.command({ type: 'addSinger', singer: { id: 'Cem', name: 'Cem' } });
+      await qmr.command({ type: 'request', requestId: 'last', singerId: 'Cem', versionId: 'b' });
+    });
+    expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
+    for (const name of ['Window', 'Queue Display', 'Open Queue Display']) await click(host, name, 'menuitem');
+    const [display, board] = [await app.display(), await app.queueDisplay()];
+    const ask = controlClient(profile);
+
+    const nextSinger = async () => ({
+      host: await host.$$eval(
+        '[role=option]',
+        (turns) =>
+          turns.find((turn) => turn.textContent.includes('Next in queue'))?.querySelector('strong')?.textContent,
+      ),
+      display: await display.$eval('.next', ({ textContent }) => /^Coming up: (\w+)/.exec(textContent)?.[1]),
+      board: await board.$$eval('h2', (cards) => {
+        const card = cards.find(({ textContent }) => ['Next up', 'Preparing next turn'].includes(textContent));
+        return card?.nextElementSibling?.textContent;
+      }),
+      scripts: (await ask('queue')).body.result.requests[0].singer,
+    });
+    const all = (name: string) => ({ host: name, display: name, board: name, scripts: name });
+
+    await expect.poll(nextSinger, patiently).toEqual(all('Bo'));
+    writeFileSync(end, 'badly');
+    await expect.poll(nextSinger, patiently).toEqual(all('Cem'));
+    writeFileSync(end, 'well');
+    await click(host, 'Retry download', 'button');
+    await expect.poll(nextSinger, patiently).toEqual(all('Bo'));
+    await expect.poll(() => host.evaluate(() => qmr.getComingSongs()), patiently).toEqual({});
+    expect(await nextSinger()).toEqual(all('Bo'));
+    expect(await app.quit()).toBe(0);
   });
 });

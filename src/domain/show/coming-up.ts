@@ -6,7 +6,7 @@ import { isHeld, requestAvailable } from './singer-availability.ts';
 import { stagedRequest } from './staged-request.ts';
 import type { QueueRequest, ShowState } from './state.ts';
 
-/** Why a turn is passed over: a singer is on hold or away, the song may not be played, or its file is gone. */
+/** Why a turn is passed over: a singer is on hold or away, or the song may not be played, or is neither here nor coming. */
 export type TurnObstacle = 'held' | 'away' | 'blocked' | 'missing';
 
 /** For callers that don't care for files, or look at them themselves. */
@@ -43,6 +43,18 @@ export function nextTurn(
   return orderedFuture(state, settings.rotationMode, nowMs).find(
     (request) => turnObstacle(state, settings, nowMs, missingSongs, request) === null,
   );
+}
+
+/** The queue for everybody who doesn't read why a turn is passed over: it begins with who is next. */
+export function queueFromNext(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+): readonly QueueRequest[] {
+  const queue = orderedFuture(state, settings.rotationMode, nowMs);
+  const next = nextTurn(state, settings, nowMs, missingSongs);
+  return next && next !== queue[0] ? [next, ...queue.filter((request) => request !== next)] : queue;
 }
 
 /** The next turns that somebody is named for. */

@@ -25,7 +25,7 @@ import { queueForClients } from './queue-for-clients.ts';
 import { roomForClients, steerRoom } from './room-for-clients.ts';
 import { changeSetting, settingsForClients } from './settings-for-clients.ts';
 
-export type ControlledServices = OperatedServices & Uses<'internetRoom' | 'underWay'>;
+export type ControlledServices = OperatedServices & Uses<'internetRoom' | 'preparation' | 'underWay'>;
 
 /** Who gives the commands that clients send. */
 const CLIENT = { role: 'host', id: 'local-cli' } as const;
@@ -73,7 +73,9 @@ export function controlReads(
     '/v1/settings': { takesQuery: true, read: (query) => settingsForClients(running.settings, query) },
     '/v1/settings/definitions': { takesQuery: true, read: controlSettingsDefinitions },
     '/v1/shortcuts': { read: () => running.shortcuts },
-    '/v1/queue': { read: () => queueForClients(running.state, running.settings.rotationMode, Date.now()) },
+    '/v1/queue': {
+      read: () => queueForClients(running.state, running.settings, Date.now(), services.preparation.missingSongs),
+    },
     '/v1/library': { takesQuery: true, read: (query) => library.page(parseControlLibraryQuery(query)) },
     '/v1/room': { read: () => roomForClients(running, services) },
     '/v1/home-assistant': {

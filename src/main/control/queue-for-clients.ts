@@ -1,16 +1,22 @@
 import type { ControlQueueRequest, ControlQueueView } from '../../control/queue.ts';
-import type { RotationMode } from '../../domain/settings/vocabularies.ts';
+import type { Settings } from '../../domain/settings/settings.ts';
+import { queueFromNext } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { performersOf } from '../../domain/show/request-status.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 
 const MOST_REQUESTS = 100;
 
 /** In the order in which they will be sung, and then those that wait for approval. */
-export function queueForClients(state: ShowState, mode: RotationMode, nowMs: number): ControlQueueView {
+export function queueForClients(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+): ControlQueueView {
   const { showId, hostEpoch, revision, requests } = state;
-  const upcoming = [...orderedFuture(state, mode, nowMs), ...requests.filter(({ status }) => status === 'pending')];
+  const queue = queueFromNext(state, settings, nowMs, missingSongs);
+  const upcoming = [...queue, ...requests.filter(({ status }) => status === 'pending')];
   return {
     showId,
     hostEpoch,

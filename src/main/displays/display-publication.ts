@@ -18,14 +18,7 @@ const NEXT_SINGERS = 3;
 export function createDisplayPublication(
   running: Running,
   services: Uses<
-    | 'internetRoom'
-    | 'mediaReview'
-    | 'preparation'
-    | 'queueDisplay'
-    | 'songOnDisplay'
-    | 'trackAdjustments'
-    | 'underWay'
-    | 'vocalMix'
+    'internetRoom' | 'preparation' | 'queueDisplay' | 'songOnDisplay' | 'trackAdjustments' | 'underWay' | 'vocalMix'
   >,
 ): () => void {
   const queueView = createQueueView(running, services, 'intermission');
@@ -33,7 +26,7 @@ export function createDisplayPublication(
   const displayState = (): DisplayState => {
     const { state, settings, shortcuts } = running;
     const { showNextSingers, masterVolume, applauseVolume } = settings;
-    const { missingSongs } = services.mediaReview;
+    const { missingSongs } = services.preparation;
     return {
       playback: displayPlayback(running, services),
       adjustment: services.trackAdjustments.command,

@@ -41,10 +41,7 @@ export interface QueueDisplay {
   shutdown(): void;
 }
 
-export function createQueueDisplay(
-  running: Running,
-  services: Uses<'internetRoom' | 'mediaReview' | 'preparation'>,
-): QueueDisplay {
+export function createQueueDisplay(running: Running, services: Uses<'internetRoom' | 'preparation'>): QueueDisplay {
   const placementFile = join(running.profileFolder, 'queue-display-placement.json');
   const queueView = createQueueView(running, services, 'venue');
   let current: QueueWindow | null = null;

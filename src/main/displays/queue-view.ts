@@ -16,13 +16,13 @@ export function queueOnSingerDisplay({ settings, state }: Running, { underWay }:
 /** "venue": on the queue display. "intermission": on the singer display between two songs. */
 export function createQueueView(
   running: Running,
-  services: Uses<'mediaReview' | 'preparation'>,
+  services: Uses<'preparation'>,
   surface: 'venue' | 'intermission',
 ): () => QueueView {
   const projectSingerQueue = createSingerQueueProjection();
   return () => {
     const { state, settings } = running;
-    const { missingSongs } = services.mediaReview;
+    const { missingSongs } = services.preparation;
     const isVenue = surface === 'venue';
     const options = {
       content: isVenue ? settings.queueDisplayContent : 'rotation',

@@ -62,7 +62,7 @@ export async function insteadOfAutomation(
 /** Lets the show go on without the host's hand. */
 export function createShowAutomation(
   running: Running,
-  services: Uses<'bumperMusic' | 'mediaReview' | 'playbackStart' | 'preparation'>,
+  services: Uses<'bumperMusic' | 'playbackStart' | 'preparation'>,
   { song, intents, fences }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
@@ -139,7 +139,7 @@ export function createShowAutomation(
     stageNext: (state, settings, now) =>
       isStagingSuspended
         ? state
-        : stageNextApproved(state, settings, now, services.preparation.isHere, services.mediaReview.missingSongs),
+        : stageNextApproved(state, settings, now, services.preparation.isHere, services.preparation.missingSongs),
     suspendStaging() {
       isStagingSuspended = true;
     },

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Refusal } from '../../shared/refusal.ts';
-import { NoConnection, type PreparationEnd, PreparationQueue } from './preparation-queue.ts';
+import { NoConnection, type PreparationEnd, type PreparationPorts, PreparationQueue } from './preparation-queue.ts';
 
 let queue: PreparationQueue;
 /** Every song that was begun, in order. */
 let begun: string[];
 let end: (ended: PreparationEnd | Error) => void;
+let report: Parameters<PreparationPorts['prepare']>[1];
 let connect: (isThere: boolean) => void;
 
 beforeEach(() => {
@@ -23,8 +24,9 @@ beforeEach(() => {
     connected();
   };
   const ports = {
-    prepare(versionId: string) {
+    prepare(versionId: string, told: typeof report) {
       begun.push(versionId);
+      report = told;
       const { promise, resolve, reject } = Promise.withResolvers<PreparationEnd>();
       end = (ended) => (ended instanceof Error ? reject(ended) : resolve(ended));
       return promise;
@@ -107,6 +109,24 @@ test('without a connection the others wait, and the one that failed for it is tr
   await finish('done');
   await finish('done');
   expect(begun).toEqual(['a', 'b', 'a']);
+});
+
+test('without a connection no song is coming, however often it is tried, until one has', async () => {
+  const areStuck = () => ['a', 'b'].map((id) => queue.progress(id).isStuck ?? false);
+  queue.follow(['a', 'b']);
+  expect(areStuck()).toEqual([false, false]);
+  await finish(new NoConnection('No connection.'));
+  expect(areStuck()).toEqual([true, true]);
+  // The host tries it himself.
+  queue.wish('b');
+  expect([queue.active, ...areStuck()]).toEqual(['b', true, true]);
+  report({ phase: 'downloading', received: 0, total: null });
+  expect(areStuck()).toEqual([true, true]);
+  report({ phase: 'downloading', received: 1, total: null });
+  expect(areStuck()).toEqual([false, false]);
+  await finish(new NoConnection('No connection.'));
+  connect(true);
+  expect(areStuck()).toEqual([false, false]);
 });
 
 test('a song that lost its connection once, and was cancelled or failed since then, stays so', async () => {

@@ -31,6 +31,7 @@ const MOST_WAITING = 1000;
 const TRY_AGAIN_MS = 15_000;
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
+const CUT_OFF: SongProgress = { ...WAITING, isStuck: true };
 const FAILED = 'The song could not be downloaded.';
 
 interface Failure {
@@ -63,6 +64,8 @@ export class PreparationQueue {
   #work: Promise<void> | null = null;
   #background: Background | null = null;
   #endHold: (() => void) | null = null;
+  /** Nothing has come since the connection was lost. Each try would else look as if the songs came again. */
+  #isCutOff = false;
   #isClosed = false;
 
   constructor(ports: PreparationPorts, connection: InternetConnection = internetConnection) {
@@ -87,7 +90,11 @@ export class PreparationQueue {
   progress(versionId: string): SongProgress {
     if (this.#running?.versionId === versionId) return this.#running.progress;
     // What comes by itself once there is a connection still waits.
-    return (this.hasGivenUp(versionId) && this.#failures.get(versionId)?.progress) || WAITING;
+    return (this.hasGivenUp(versionId) && this.#failures.get(versionId)?.progress) || this.#waits;
+  }
+
+  get #waits(): SongProgress {
+    return this.#isCutOff ? CUT_OFF : WAITING;
   }
 
   /** The sentence of its last failure in this run. */
@@ -215,7 +222,7 @@ export class PreparationQueue {
       this.#tried.add(versionId);
       this.#unreached.delete(versionId);
       this.#failures.delete(versionId);
-      this.#running = { versionId, progress: { ...WAITING, phase: 'authorizing' } };
+      this.#running = { versionId, progress: { ...this.#waits, phase: 'authorizing' } };
       this.#ports.changed();
       const end = await this.#bring(versionId, isWished);
       this.#running = null;
@@ -232,12 +239,16 @@ export class PreparationQueue {
 
   async #bring(versionId: string, isWished: boolean): Promise<PreparationEnd | 'failed'> {
     try {
-      return await this.#ports.prepare(versionId, (reported) => {
+      const end = await this.#ports.prepare(versionId, (reported) => {
         if (this.#running?.versionId !== versionId) return;
-        this.#running.progress = { ...reported, failure: null };
+        if (reported.received > 0) this.#isCutOff = false;
+        this.#running.progress = { ...this.#waits, ...reported };
         this.#ports.changed();
       });
+      if (end === 'done') this.#isCutOff = false;
+      return end;
     } catch (error) {
+      if (!(error instanceof Cancelled)) this.#isCutOff = false;
       if (!(error instanceof Refusal)) this.#ports.reportFault(error);
       this.#fail(versionId, error);
       if (error instanceof NoConnection) {
@@ -259,7 +270,12 @@ export class PreparationQueue {
   /** The others wait on, in place of failing one after the other. */
   #holdUntilConnected(): void {
     if (this.#endHold || this.#isClosed) return;
-    const endWatch = this.#connection.watch(() => this.#connection.isThere && this.#endHold?.());
+    this.#isCutOff = true;
+    const endWatch = this.#connection.watch(() => {
+      if (!this.#connection.isThere) return;
+      this.#isCutOff = false;
+      this.#endHold?.();
+    });
     const timer = setInterval(() => this.#connection.isThere && this.#endHold?.(), TRY_AGAIN_MS).unref();
     this.#endHold = () => {
       endWatch();

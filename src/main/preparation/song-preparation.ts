@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
-import { type ComingSongs, preparation, type SongProgress } from '../../bridges/preparation.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { type ComingSongs, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import { remembered } from '../../shared/remembered.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { mediaPathKey } from '../store/media-path-key.ts';
@@ -33,6 +35,8 @@ export interface SongPreparation {
   mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
   readonly coming: ComingSongs;
+  /** The songs that are neither here nor on their way, of the host and from elsewhere: their turns are passed over. */
+  readonly missingSongs: ReadonlySet<string>;
 
   /** After each change of the show: everybody who waits for songs hears how far they are. */
   publish(): void;
@@ -55,6 +59,7 @@ export function createSongPreparation(
 ): SongPreparation {
   const leaving = new Set<string>();
   let coming: ComingSongs = {};
+  let missing: { readonly files: unknown; readonly coming: unknown; readonly songs: ReadonlySet<string> } | null = null;
   let isTelling = false;
   /** What decided on the songs to come after the last change. Null: there was none, and the start tells the suppliers. */
   let basis: readonly unknown[] | null = null;
@@ -79,11 +84,23 @@ export function createSongPreparation(
     for (const { status, versionId } of requests) {
       if (!isUpcoming(status)) continue;
       const version = byId.find(versions, versionId);
-      if (!version?.source || isReady(version)) continue;
-      const progress = supplierOf(version).progress(versionId);
-      if (progress) found[versionId] = progress;
+      if (!version?.source) continue;
+      const supplier = supplierOf(version);
+      const isSaved = wasHere(versionId);
+      const needsHost = supplier.obstacle(version, isSaved) !== null;
+      if (isSaved && !needsHost) continue;
+      const progress = supplier.progress(versionId);
+      if (progress) found[versionId] = needsHost && !isSaved ? stuck(progress) : progress;
     }
     return found;
+  };
+
+  const missingSongs = () => {
+    const files = services.mediaReview.missingSongs;
+    if (missing?.files !== files || missing.coming !== coming) {
+      missing = { files, coming, songs: withStuckSongs(files, coming) };
+    }
+    return missing.songs;
   };
 
   const followQueue = () => {
@@ -119,6 +136,9 @@ export function createSongPreparation(
     get coming() {
       return coming;
     },
+    get missingSongs() {
+      return missingSongs();
+    },
 
     publish,
     progressed() {
@@ -126,7 +146,11 @@ export function createSongPreparation(
       isTelling = true;
       setTimeout(() => {
         isTelling = false;
-        if (!running.shuttingDown) publish();
+        if (running.shuttingDown) return;
+        const before = missingSongs();
+        publish();
+        // Somebody else is next now, perhaps.
+        if (!isDeepStrictEqual(before, missingSongs())) running.publishDisplay();
       }, TELL_MS).unref();
     },
     followQueue,
@@ -147,6 +171,8 @@ export function createSongPreparation(
     },
   };
 }
+
+const stuck = remembered((progress: SongProgress): SongProgress => ({ ...progress, isStuck: true }));
 
 function isSame(before: ComingSongs, now: ComingSongs): boolean {
   const ids = Object.keys(now);

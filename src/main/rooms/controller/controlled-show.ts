@@ -14,7 +14,7 @@ export function canBeControlled(running: Running, { underWay }: Uses<'underWay'>
 /** The show, for whoever has signed in on a controller: what is pressed there is pressed by the host. */
 export function createControlledShow(
   running: Running,
-  services: Uses<'executeHostCommand' | 'mediaReview' | 'transportActions' | 'underWay'>,
+  services: Uses<'executeHostCommand' | 'preparation' | 'transportActions' | 'underWay'>,
 ): ControllerAuthority {
   const perform = async (command: ControllerCommand, isCurrent: () => boolean): Promise<HostActionResult | null> => {
     const { executeHostCommand, transportActions } = services;
@@ -38,7 +38,7 @@ export function createControlledShow(
 
   return {
     snapshot: () =>
-      projectHostControllerShow(running.state, running.settings, Date.now(), services.mediaReview.missingSongs),
+      projectHostControllerShow(running.state, running.settings, Date.now(), services.preparation.missingSongs),
     async apply(command, isAuthorized): Promise<ControllerResult> {
       const isCurrent = () =>
         isAuthorized() &&

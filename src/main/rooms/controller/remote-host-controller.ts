@@ -46,7 +46,7 @@ export class RemoteHostController {
 
   constructor(
     running: Running,
-    services: Uses<'executeHostCommand' | 'mediaReview' | 'transportActions' | 'underWay'>,
+    services: Uses<'executeHostCommand' | 'preparation' | 'transportActions' | 'underWay'>,
   ) {
     this.#running = running;
     this.#services = services;

@@ -1,7 +1,6 @@
 import type { Settings } from '../../../domain/settings/settings.ts';
-import { nextTurn } from '../../../domain/show/coming-up.ts';
+import { queueFromNext } from '../../../domain/show/coming-up.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
-import { orderedFuture } from '../../../domain/show/ordered-future.ts';
 import { performersOf } from '../../../domain/show/request-status.ts';
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
 import type { ControllerItem, ControllerShowView } from '../../../remote/host-controller.ts';
@@ -20,9 +19,7 @@ export function projectHostControllerShow(
   const { showId, hostEpoch: epoch, revision, playback, requests } = state;
   const item = (request: QueueRequest) => itemOf(state, request);
   const playing = playback && byId.find(requests, playback.requestId);
-  const queue = orderedFuture(state, settings.rotationMode, nowMs);
-  const next = nextTurn(state, settings, nowMs, missingSongs);
-  const upcoming = next ? [next, ...queue.filter(({ id }) => id !== next.id)] : queue;
+  const upcoming = queueFromNext(state, settings, nowMs, missingSongs);
   const pending = requests.filter(({ status }) => status === 'pending');
   return {
     showId,

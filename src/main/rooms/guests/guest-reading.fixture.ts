@@ -20,6 +20,7 @@ export const SILENCE: GuestStageTelemetry = {
   timeline: { generation: null, position: 0, duration: 0, seekable: false, seeking: false },
   applause: null,
   comingSongs: {},
+  missingSongs: new Set(),
 };
 
 /** A show with two guests, whose sessions are their ids, and services that find what a test says. */

@@ -2,8 +2,8 @@ import type { TimelineSnapshot } from '../../../bridges/playback.ts';
 import type { ComingSongs, SongProgress } from '../../../bridges/preparation.ts';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { allowedVersion, blacklistOf } from '../../../domain/show/allowed-versions.ts';
+import { queueFromNext } from '../../../domain/show/coming-up.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
-import { orderedFuture } from '../../../domain/show/ordered-future.ts';
 import { performersOf } from '../../../domain/show/request-status.ts';
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
 import { recordingKeyFor } from '../../../domain/songs/recording-key.ts';
@@ -22,6 +22,7 @@ export interface GuestStageTelemetry {
   readonly timeline: TimelineSnapshot;
   readonly applause: StageApplausePulse | null;
   readonly comingSongs: ComingSongs;
+  readonly missingSongs: ReadonlySet<string>;
 }
 
 export interface StageMoment {
@@ -53,7 +54,7 @@ export function guestStage(
 function upcomingRows(moment: StageMoment, singerId: string): readonly GuestQueueRow[] {
   const { state, settings, nowMs, telemetry } = moment;
   const rows: GuestQueueRow[] = [];
-  for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
+  for (const request of queueFromNext(state, settings, nowMs, telemetry.missingSongs)) {
     if (rows.length > MAX_GUEST_ROTATION) break;
     const song = songOf(moment, request);
     if (song === null) continue;

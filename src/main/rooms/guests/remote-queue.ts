@@ -68,6 +68,7 @@ export function createRemoteQueue(
         timeline: services.playbackTimeline.snapshot(),
         applause: services.audienceOutput.stageApplause,
         comingSongs: services.preparation.coming,
+        missingSongs: services.preparation.missingSongs,
       }),
       fulfilled: fulfilledSuggestions(store.db),
     }),

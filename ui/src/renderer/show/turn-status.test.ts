@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
-import { INITIAL_HOST_STATE } from '../host/host-state.ts';
+import { type HostState, INITIAL_HOST_STATE } from '../host/host-state.ts';
 import { turnStatus } from './turn-status.ts';
 import { waitingTurns } from './waiting-turns.ts';
 
@@ -26,6 +26,14 @@ const BLOCKED = { policy: { ...SHOW.policy, excludeVersionIds: ['song of duet'] 
 const partnerAway = (unavailableUntilMs: number) => ({
   singers: SHOW.singers.map((singer) => (singer.id === 'singer-1' ? { ...singer, unavailableUntilMs } : singer)),
 });
+
+function read(change: Partial<ShowState>, others: Partial<HostState>): readonly string[] {
+  const show = { ...SHOW, requests: REQUESTS, versions: VERSIONS, playback: null, ...change };
+  const state = { ...INITIAL_HOST_STATE, settings: DEFAULT_SETTINGS, show, now: NOW, ...others };
+  return waitingTurns(state).map(
+    (turn) => `${turn.isNext ? 'NEXT: ' : ''}${turnStatus(show, state.settings, NOW, turn)}`,
+  );
+}
 
 test.each<[string, Partial<ShowState>, 'singer' | 'fifo', string[], string[]]>([
   ['nobody is staged yet', {}, 'singer', [], ['NEXT: Next in queue', 'Round 3']],
@@ -64,11 +72,15 @@ test.each<[string, Partial<ShowState>, 'singer' | 'fifo', string[], string[]]>([
     ['Unavailable under current policy', 'NEXT: Next in queue'],
   ],
 ])('%s', (_, change, rotationMode, missing, expected) => {
-  const show = { ...SHOW, requests: REQUESTS, versions: VERSIONS, playback: null, ...change };
   const settings = { ...DEFAULT_SETTINGS, rotationMode };
-  const state = { ...INITIAL_HOST_STATE, show, settings, now: NOW, missingMedia: new Set(missing) };
-  const read = waitingTurns(state).map(
-    (turn) => `${turn.isNext ? 'NEXT: ' : ''}${turnStatus(show, settings, NOW, turn)}`,
-  );
-  expect(read).toEqual(expected);
+  expect(read(change, { settings, missingMedia: new Set(missing) })).toEqual(expected);
+});
+
+test('a slow download is waited for, a failed one is passed over', () => {
+  const source = { provider: 'youtube', videoId: 'umbrellas17' } as const;
+  const change = { ...NEXT, versions: VERSIONS.map((version) => ({ ...version, source })) };
+  const waiting = { phase: 'waiting', received: 0, total: null, failure: null } as const;
+  expect(read(change, { comingSongs: { 'song of duet': waiting } })[0]).toBe('NEXT: Next in queue');
+  const failed = { ...waiting, phase: 'failed', failure: 'It is gone.', isStuck: true } as const;
+  expect(read(change, { comingSongs: { 'song of duet': failed } })).toEqual(['Not downloaded', 'NEXT: Next in queue']);
 });

@@ -12,7 +12,7 @@ export function turnStatus(
   show: ShowState,
   { rotationMode }: Pick<Settings, 'rotationMode'>,
   now: number,
-  { request, obstacle, isNext }: Pick<WaitingTurn, 'request' | 'obstacle' | 'isNext'>,
+  { request, obstacle, isNext, preparation }: Pick<WaitingTurn, 'request' | 'obstacle' | 'isNext' | 'preparation'>,
 ): string {
   if (obstacle === 'held') return 'Singer on hold';
   if (obstacle === 'away') {
@@ -24,7 +24,7 @@ export function turnStatus(
   if (obstacle === 'blocked') {
     return request.status === 'staged' ? 'Next · unavailable under current policy' : 'Unavailable under current policy';
   }
-  if (obstacle === 'missing') return 'File missing';
+  if (obstacle === 'missing') return preparation ? 'Not downloaded' : 'File missing';
   if (request.status !== 'staged' && show.promotedRequestId === request.id) return 'Promoted · next';
   if (isNext) return 'Next in queue';
   return rotationMode === 'singer' ? `Round ${request.round}` : 'In request order';

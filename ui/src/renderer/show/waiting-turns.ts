@@ -1,3 +1,4 @@
+import { withStuckSongs } from '../../../../src/bridges/preparation.ts';
 import { type TurnObstacle, turnObstacle } from '../../../../src/domain/show/coming-up.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
@@ -37,10 +38,11 @@ export const waitingTurns = derived(
   ],
   (queue, show, settings, now, timeline, tempo, comingSongs, missingMedia): readonly WaitingTurn[] => {
     if (!show) return [];
+    const missingSongs = withStuckSongs(missingMedia, comingSongs);
     let nextIsKnown = false;
     const turns = queue.map((request, index) => {
       const version = byId.find(show.versions, request.versionId);
-      const obstacle = turnObstacle(show, settings, now, missingMedia, request);
+      const obstacle = turnObstacle(show, settings, now, missingSongs, request);
       const isNext = !nextIsKnown && obstacle === null;
       nextIsKnown ||= isNext;
       const preparation = describeProgress(version, comingSongs[request.versionId]);
@@ -53,7 +55,7 @@ export const waitingTurns = derived(
       timeline,
       tempo,
       intervalSeconds: settings.pauseIntervalSeconds,
-      // The show passes over a missing file and goes on.
+      // The show passes over a missing song and goes on.
       items: turns
         .filter(({ obstacle }) => obstacle !== 'missing')
         .map(({ id, obstacle, preparation }) => ({ id, ready: !preparation && obstacle === null })),

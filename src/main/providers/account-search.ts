@@ -4,29 +4,21 @@ import { validProviderQuery } from '../../domain/settings/provider-query.ts';
 import { blacklistOf } from '../../domain/show/allowed-versions.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import type { Subscription } from '../preparation/media-folders.ts';
 import type { Running } from '../running.ts';
+import type { Account, SignIn } from './account.ts';
 
 const LIFETIME_MS = 10 * 60_000;
 
-interface FoundSong {
+export interface FoundSong {
   readonly title: string;
   readonly artist: string;
 }
 
-interface SignIn {
-  /** Stands for the account. */
-  readonly accountScope: string;
-}
-
-/** An account of the host's whose songs can be looked for. */
-export interface SearchedAccount<Song> {
-  readonly provider: 'karafun' | 'partytyme';
+/** What one service has to offer to those who are signed in. */
+export interface SearchService<Song> {
+  readonly provider: Subscription;
   readonly label: string;
-  /** The one that holds now; null: the host is signed out. */
-  signIn(): SignIn | null;
-  isConnected(): boolean;
-  /** An account may be searched and yet have no right to sing. */
-  maySing(): boolean;
   ask(query: string, signal: AbortSignal): Promise<readonly Song[]>;
   idOf(song: Song): string;
   /** Null: nobody has rated its songs, so a show for all ages has none of them. */
@@ -46,21 +38,23 @@ interface LastSearch<Song> {
 /** Looks for songs with the host's account, for him and for his guests. */
 export class AccountSearch<Song extends FoundSong> {
   readonly #running: Running;
-  readonly #account: SearchedAccount<Song>;
+  readonly #account: Pick<Account, 'signIn' | 'status'>;
+  readonly #service: SearchService<Song>;
   readonly #unavailable: string;
   #searching = new AbortController();
   #last: LastSearch<Song> | null = null;
 
-  constructor(running: Running, account: SearchedAccount<Song>) {
+  constructor(running: Running, account: Pick<Account, 'signIn' | 'status'>, service: SearchService<Song>) {
     this.#running = running;
     this.#account = account;
-    this.#unavailable = `${account.label} search is unavailable. Check the account in Sources and retry.`;
+    this.#service = service;
+    this.#unavailable = `${service.label} search is unavailable. Check the account in Sources and retry.`;
   }
 
   /** Another text whenever something else may be found. */
   get basis(): string {
     const { settings, state } = this.#running;
-    const scope = this.#account.signIn()?.accountScope;
+    const scope = this.#account.signIn?.accountScope;
     return JSON.stringify([scope, settings.songBlacklist, settings.artistBlacklist, state.policy]);
   }
 
@@ -68,16 +62,16 @@ export class AccountSearch<Song extends FoundSong> {
   async search(query: unknown): Promise<ProviderSearchResult<Song>> {
     this.cancel();
     const { signal } = this.#searching;
-    if (!this.#account.isConnected()) return { status: 'disconnected', songs: [] };
+    if (this.#account.status.state !== 'connected') return { status: 'disconnected', songs: [] };
     try {
       const songs = await this.#find(query, signal);
       if (songs === null) return { status: 'ok', songs: [] };
       // The sign-in may have been renewed meanwhile.
-      this.#last = { id: randomUUID(), signIn: this.#account.signIn(), until: Date.now() + LIFETIME_MS, songs };
+      this.#last = { id: randomUUID(), signIn: this.#account.signIn, until: Date.now() + LIFETIME_MS, songs };
       return { status: 'ok', searchId: this.#last.id, songs };
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refusal)) this.#running.reportFault(error);
-      const status = this.#account.signIn() ? 'unavailable' : 'disconnected';
+      const status = this.#account.signIn ? 'unavailable' : 'disconnected';
       return { status, songs: [], message: this.#unavailable };
     }
   }
@@ -92,10 +86,12 @@ export class AccountSearch<Song extends FoundSong> {
   /** The song as it comes into the library. Null: another search, or another sign-in, has taken the place of this one. */
   version(searchId: string, songId: string, id: string): LibraryVersion | null {
     const last = this.#last;
-    const isCurrent = last?.id === searchId && last.signIn === this.#account.signIn() && Date.now() <= last.until;
-    if (!isCurrent || !this.#account.maySing()) return null;
-    const song = last.songs.find((found) => this.#account.idOf(found) === songId);
-    return song ? this.#account.toVersion(song, id) : null;
+    const { signIn } = this.#account;
+    const isCurrent = last?.id === searchId && last.signIn === signIn && Date.now() <= last.until;
+    // An account may be searched and yet have no right to sing.
+    if (!isCurrent || !signIn?.mayPlay) return null;
+    const song = last.songs.find((found) => this.#service.idOf(found) === songId);
+    return song ? this.#service.toVersion(song, id) : null;
   }
 
   /** Nothing when there is trouble. The host's search goes on. */
@@ -106,7 +102,7 @@ export class AccountSearch<Song extends FoundSong> {
   /** Null: such a thing isn't looked for now. */
   async #find(query: unknown, signal: AbortSignal): Promise<readonly Song[] | null> {
     if (!this.#isOpen() || !validProviderQuery(query)) return null;
-    const songs = await this.#account.ask(query.trim(), signal);
+    const songs = await this.#service.ask(query.trim(), signal);
     signal.throwIfAborted();
     // The host may have changed the show meanwhile.
     if (!this.#isOpen()) return null;
@@ -116,20 +112,20 @@ export class AccountSearch<Song extends FoundSong> {
     const hidden = new Set(versions.flatMap(({ id, source }) => (excluded.has(id) ? this.#idIn(source) : [])));
     return songs.filter(
       (song) =>
-        !hidden.has(this.#account.idOf(song)) &&
+        !hidden.has(this.#service.idOf(song)) &&
         !blacklist.isBlocked(song) &&
-        (!policy.ageRestricted || this.#account.isForAllAges?.(song)),
+        (!policy.ageRestricted || this.#service.isForAllAges?.(song)),
     );
   }
 
   #idIn(source: LibraryVersion['source']): string | readonly never[] {
-    if (source?.provider !== this.#account.provider) return [];
+    if (source?.provider !== this.#service.provider) return [];
     return source.provider === 'karafun' ? source.songId : source.videoId;
   }
 
   #isOpen(): boolean {
     const { state, settings, shuttingDown } = this.#running;
-    const { provider, isForAllAges } = this.#account;
+    const { provider, isForAllAges } = this.#service;
     const { ageRestricted, includeVersionIds } = state.policy;
     const isAllowed = includeVersionIds === null && (isForAllAges !== null || !ageRestricted);
     return isAllowed && !shuttingDown && settings.sourceVisibility[provider];

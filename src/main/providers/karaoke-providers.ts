@@ -3,8 +3,8 @@ import { APPLICATION_NAME } from '../../shared/product-names.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import { KaraFun } from './karafun/karafun.ts';
-import { PartyTyme } from './party-tyme/party-tyme.ts';
+import { createKaraFun, type KaraFun } from './karafun/karafun.ts';
+import { createPartyTyme, type PartyTyme } from './party-tyme/party-tyme.ts';
 import { VaultKey } from './vault-key.ts';
 
 /** The host's subscriptions: accounts, searches and the preparation of their recordings. */
@@ -25,14 +25,14 @@ export function createKaraokeProviders(
   check: CheckSongFile,
 ): KaraokeProviders {
   const key = new VaultKey(systemSecrets(APPLICATION_NAME));
-  const karaFun = new KaraFun(running, services, key);
-  const partyTyme = new PartyTyme(running, services, check, key);
+  const karaFun = createKaraFun(running, services, key);
+  const partyTyme = createPartyTyme(running, services, check, key);
   return {
     karaFun,
     partyTyme,
     restoreSignIns() {
-      karaFun.account.restore().catch(running.reportFault);
-      partyTyme.account.restore().catch(running.reportFault);
+      karaFun.restore().catch(running.reportFault);
+      partyTyme.restore().catch(running.reportFault);
     },
     invalidateSearches() {
       karaFun.search.cancel();

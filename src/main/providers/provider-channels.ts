@@ -1,8 +1,10 @@
-import { karaokeProviders as channel } from '../../bridges/karaoke-providers.ts';
+import { karaokeProviders as channel, type ProviderAccountStatus } from '../../bridges/karaoke-providers.ts';
 import { isRecord } from '../../shared/record.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import type { WindowChannels } from '../window-channels.ts';
+import type { FoundSong } from './account-search.ts';
+import type { ProviderSubscription } from './provider-subscription.ts';
 
 export function serveKaraokeProviders(
   channels: WindowChannels,
@@ -11,12 +13,9 @@ export function serveKaraokeProviders(
   const { karaFun, partyTyme } = karaokeProviders;
   channels.answer('host', channel, {
     karaFun: {
-      status: () => karaFun.account.status,
-      signIn: () => karaFun.signIn(),
+      ...answersOf(karaFun),
+      signIn: () => karaFun.signIn(null),
       signInWithCredentials: () => karaFun.signInWithFile(),
-      retrySavedSignIn: () => karaFun.account.restore(),
-      signOut: () => karaFun.account.disconnect(),
-      search: (query) => karaFun.search.search(query),
       request(input) {
         const { searchId, catalog, songId } = isRecord(input) ? input : {};
         if (
@@ -32,11 +31,8 @@ export function serveKaraokeProviders(
       },
     },
     partyTyme: {
-      status: () => partyTyme.account.status,
-      signIn: () => partyTyme.signIn(),
-      retrySavedSignIn: () => partyTyme.account.restore(),
-      signOut: () => partyTyme.account.disconnect(),
-      search: (query) => partyTyme.search.search(query),
+      ...answersOf(partyTyme),
+      signIn: () => partyTyme.signInWithFile(),
       request(input) {
         const { searchId, videoId } = isRecord(input) ? input : {};
         if (
@@ -52,6 +48,16 @@ export function serveKaraokeProviders(
     },
   });
 }
+
+/** What both are asked alike. */
+const answersOf = <Song extends FoundSong, Status extends ProviderAccountStatus, Page>(
+  provider: ProviderSubscription<Song, Status, Page>,
+) => ({
+  status: () => provider.account.status,
+  retrySavedSignIn: () => provider.restore(),
+  signOut: () => provider.account.disconnect(),
+  search: (query: unknown) => provider.search.search(query),
+});
 
 const KARAFUN_QUEUED = 'Added to the QMR queue. KaraFun preparation runs in the background; press Play when ready.';
 const QUEUED = 'Added to the queue. Party Tyme video preparation is running in the background.';

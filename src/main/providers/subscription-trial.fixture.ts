@@ -11,16 +11,20 @@ import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
-import { KaraFun } from './karafun/karafun.ts';
-import { PartyTyme } from './party-tyme/party-tyme.ts';
+import type { ProviderCredentials } from './credentials.ts';
+import { createKaraFun, type KaraFun } from './karafun/karafun.ts';
+import { createPartyTyme, type PartyTyme } from './party-tyme/party-tyme.ts';
 import { secretsInMemory } from './secrets.fixture.ts';
 import { VaultKey } from './vault-key.ts';
 
+interface StandIn {
+  readonly login: ProviderCredentials;
+}
+
 /** The main process with one of the host's subscriptions, at a service that answers as the real one does. */
-export interface SubscriptionTrial<Provider extends KaraFun | PartyTyme = KaraFun | PartyTyme, StandIn = unknown>
-  extends RunningTrial {
+export interface SubscriptionTrial<Provider = KaraFun | PartyTyme, Own = StandIn> extends RunningTrial {
   readonly service: Service;
-  readonly standIn: StandIn;
+  readonly standIn: Own;
   readonly secrets: ReturnType<typeof secretsInMemory>;
   /** The one of this run. */
   readonly provider: Provider;
@@ -40,8 +44,8 @@ export interface SubscriptionTrial<Provider extends KaraFun | PartyTyme = KaraFu
   end(): Promise<void>;
 }
 
-interface Kind<Provider, StandIn> extends Pick<SubscriptionTrial, 'kind' | 'recordings' | 'replaceRecording'> {
-  readonly standIn: StandIn;
+interface Kind<Provider, Own> extends Pick<SubscriptionTrial, 'kind' | 'recordings' | 'replaceRecording'> {
+  readonly standIn: Own;
   open(trial: RunningTrial, key: VaultKey): Provider;
 }
 
@@ -70,8 +74,7 @@ export async function karaFunTrial(): Promise<SubscriptionTrial<KaraFun, KaraFun
     replaceRecording: () => standIn.replace({ id: '17', title: 'Seventeen Umbrellas', artist: '', kit: kitOf(19) }),
     open({ running, services, parts }, key) {
       parts.deployment = { karaFun: standIn.places } as never;
-      parts.desktop = { openOutsidePage: async () => signInPage(service) } as never;
-      return new KaraFun(running, services, key);
+      return createKaraFun(running, services, key);
     },
   });
 }
@@ -89,25 +92,24 @@ export async function partyTymeTrial(): Promise<SubscriptionTrial<PartyTyme, Par
     },
     open({ running, services, parts }, key) {
       parts.deployment = { partyTyme: standIn.places } as never;
-      const openFile = async () => {
-        const { username, password } = standIn.login;
-        const path = join(running.profileFolder, 'login.txt');
-        writeFileSync(path, `${username}:${password}\n`);
-        return path;
-      };
-      parts.desktop = { files: { openFile } } as never;
-      return new PartyTyme(running, services, fingerprintMedia, key);
+      return createPartyTyme(running, services, fingerprintMedia, key);
     },
   });
 }
 
-function startTrial<Provider extends KaraFun | PartyTyme, StandIn>(
+function startTrial<Provider extends KaraFun | PartyTyme, Own extends StandIn>(
   service: Service,
-  { kind, standIn, recordings, replaceRecording, open }: Kind<Provider, StandIn>,
-): SubscriptionTrial<Provider, StandIn> {
+  { kind, standIn, recordings, replaceRecording, open }: Kind<Provider, Own>,
+): SubscriptionTrial<Provider, Own> {
   const trial = runningTrial();
   const { running, services } = trial;
   const secrets = secretsInMemory();
+  const openFile = async () => {
+    const path = join(running.profileFolder, 'login.txt');
+    writeFileSync(path, `${standIn.login.username}:${standIn.login.password}\n`);
+    return path;
+  };
+  trial.parts.desktop = { files: { openFile }, openOutsidePage: async () => signInPage(service) } as never;
   const start = () => {
     const opened = open(trial, new VaultKey(secrets));
     const member = kind === 'karafun' ? 'karaFun' : 'partyTyme';

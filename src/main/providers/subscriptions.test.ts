@@ -76,44 +76,45 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   const progress = (versionId: string) => trial.provider.songs.progress(versionId);
 
   test('a sign-in comes back after a restart, and signing out forgets it', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     expect(trial.provider.account.status).toMatchObject({ state: 'connected', persistence: 'os-protected' });
     const scope = trial.provider.account.signIn?.accountScope;
     for (const name of vaults()) {
       const content = readFileSync(join(trial.running.profileFolder, name), 'latin1');
       expect(content).not.toMatch(/ana|pa ss|session-/);
     }
-    await trial.restart().account.restore();
+    await trial.restart().restore();
     expect(trial.provider.account.signIn?.accountScope).toBe(scope);
     await trial.provider.account.disconnect();
     expect(vaults()).toEqual([]);
-    await trial.restart().account.restore();
+    await trial.restart().restore();
     expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
   });
 
   test('a saved sign-in waits while the store for secrets is locked or the line is dead', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     trial.secrets.isLocked = true;
-    const { account } = trial.restart();
-    await account.restore();
+    const provider = trial.restart();
+    const { account } = provider;
+    await provider.restore();
     expect(account.status).toMatchObject({ state: 'disconnected', message: locked, retrySavedSignIn: true });
     trial.secrets.isLocked = false;
     trial.service.trouble('/', { answer: 'cut' });
-    await account.restore();
+    await provider.restore();
     expect(account.status).toMatchObject({ state: 'disconnected', message: away, retrySavedSignIn: true });
     trial.service.trouble('/', null);
-    await account.restore();
+    await provider.restore();
     expect(state()).toBe('connected');
   });
 
   test('while the system asks for the password of its store, the host can quit', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     const song = await trial.queue('17');
     trial.secrets.read = () => new Promise(() => {});
-    const { account, songs } = trial.restart();
-    void account.restore();
-    songs.prepare(song);
-    await trial.provider.shutdown();
+    const provider = trial.restart();
+    void provider.restore();
+    provider.songs.prepare(song);
+    await provider.shutdown();
   });
 
   test('who signs out while his sign-in is being saved stays out', async () => {
@@ -124,19 +125,19 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
       signedOut ??= account.disconnect();
       return write(name, secret);
     };
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     await signedOut;
     expect(state()).toBe('disconnected');
-    await trial.restart().account.restore();
+    await trial.restart().restore();
     expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
   });
 
   test('a queued song is brought, stays for the next run, and plays as long as the account holds', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     const song = await trial.queue('17');
     expect(trial.asked(trial.recordings)).toBe(1);
 
-    await trial.restart().account.restore();
+    await trial.restart().restore();
     const right = await trial.provider.songs.authorise(song, never);
     expect(trial.asked(trial.recordings)).toBe(1);
 
@@ -155,7 +156,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   });
 
   test('a download that the host signs out of ends, and goes on with the next sign-in', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
     await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
@@ -163,13 +164,13 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     const { id } = await queued;
     expect(mediaOf(id)).toBeNull();
     trial.service.trouble(trial.recordings, null);
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     await trial.provider.songs.idle();
     expect(existsSync(mediaOf(id)?.path ?? '')).toBe(true);
   });
 
   test('whoever quits in mid-download waits for nothing, and leaves nothing half done', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
     await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
@@ -182,7 +183,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   });
 
   test('without an answer a song waits on in place of failing', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'cut' });
     const song = await trial.queue('17');
     expect(progress(song.id)).toMatchObject({ phase: 'waiting', failure: null });
@@ -193,7 +194,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   });
 
   test('the song that is sung isn’t brought anew, unless its file is gone', async () => {
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     const song = await trial.queue('17');
     await trial.provider.songs.authorise(song, never);
     for (const command of [{ type: 'stage' }, { type: 'start', generationId: 'g1' }, { type: 'pause' }] as const) {
@@ -202,6 +203,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     trial.replaceRecording();
     await trial.provider.songs.authorise(song, never);
     expect(trial.asked(trial.recordings)).toBe(1);
+    expect(() => trial.provider.songs.prepare(song)).toThrow('Stop this performance first');
     // With the folder of the account, as a host does who needs the room.
     rmSync(dirname(mediaOf(song.id)?.path ?? ''), { recursive: true });
     expect(trial.provider.songs.prepare(song)).toMatch(/^Preparing/);
@@ -212,7 +214,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
 
   test('without a store for secrets the sign-in and its songs go with this run', async () => {
     trial.secrets.isLocked = true;
-    await trial.provider.signIn();
+    await trial.provider.signInWithFile();
     expect(trial.provider.account.status).toMatchObject({ state: 'connected', persistence: 'memory-only' });
     const { id } = await trial.queue('17');
     const { mediaFolders } = trial.services;
@@ -224,7 +226,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   test.each(troubles)(
     'a recording that comes as %j leaves nothing behind but its sentence',
     async (answer, sentence) => {
-      await trial.provider.signIn();
+      await trial.provider.signInWithFile();
       trial.service.trouble(trial.recordings, { answer });
       const { id } = await trial.queue('17');
       expect(progress(id)?.failure).toBe(sentence);

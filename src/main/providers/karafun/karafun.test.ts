@@ -17,17 +17,17 @@ afterEach(() => trial.end());
 
 test('a host who closes the window isn’t signed in; a saved session needs none, as long as KaraFun knows it', async () => {
   trial.service.trouble('/session/open', { answer: { status: 500, type: '', content: '' } });
-  await trial.provider.signIn();
+  await trial.provider.signIn(null);
   const cancelled = { state: 'disconnected', message: 'KaraFun sign-in was cancelled.' };
   expect(trial.provider.account.status).toMatchObject(cancelled);
   trial.service.trouble('/session/open', null);
-  await trial.provider.signIn();
-  await trial.restart().account.restore();
+  await trial.provider.signInWithFile();
+  await trial.restart().restore();
   expect(trial.provider.account.signIn).toMatchObject({ clientId: '12' });
   expect(trial.asked('/session/open')).toBe(2);
 
   trial.standIn.forgetSessions();
-  await trial.restart().account.restore();
+  await trial.restart().restore();
   expect(trial.provider.account.status).toMatchObject({
     state: 'expired',
     message: 'Your KaraFun session needs attention. Sign in again in Sources.',
@@ -36,7 +36,7 @@ test('a host who closes the window isn’t signed in; a saved session needs none
 });
 
 test('a song plays with its words and stems, as KaraFun has them by then', async () => {
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   const { songs } = await trial.provider.search.search('seventeen');
   expect(songs).toMatchObject([{ songId: '17', artist: 'The Unhurried Postmen', explicit: false }]);
   const song = await trial.queue('17');
@@ -49,10 +49,10 @@ test('a song plays with its words and stems, as KaraFun has them by then', async
 });
 
 test('a song that is refused ends no sign-in; a session that is over does', async () => {
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   trial.service.trouble('/song/request', { answer: { status: 401, type: '', content: '' } });
   const { id } = await trial.queue('18');
-  expect(trial.provider.songs.progress(id).failure).toMatch(/^KaraFun could not be reached/);
+  expect(trial.provider.songs.progress(id)?.failure).toMatch(/^KaraFun could not be reached/);
   expect(trial.provider.account.status.state).toBe('connected');
   trial.service.trouble('/song/request', null);
   trial.standIn.forgetSessions();

@@ -18,7 +18,6 @@ const IDLE_MS = 60_000;
 const UNPROVEN = 'The KaraFun song was incomplete or could not be verified. Retry preparation.';
 const NOT_GIVEN = 'KaraFun did not provide the song. Check the account and retry preparation.';
 const LATE = 'KaraFun preparation timed out. Check the connection and retry.';
-export const NO_FOLDER = 'The KaraFun cache directory is unavailable.';
 
 /** Reading a kit takes up to a second, and the song that plays comes first. */
 const thread = new ReadyThread<KitOrder, KitAnswer>(

@@ -1,15 +1,12 @@
 import type { PartyTymeSong } from '../../../domain/library/online-songs.ts';
-import type { SearchedAccount } from '../account-search.ts';
-import type { PartyTymeAccount } from './party-tyme-account.ts';
+import type { SearchService } from '../account-search.ts';
+import type { PartyTymeAccess } from './party-tyme-access.ts';
 
-export function searchedPartyTyme(account: PartyTymeAccount): SearchedAccount<PartyTymeSong> {
+export function partyTymeSearch(access: PartyTymeAccess): SearchService<PartyTymeSong> {
   return {
     provider: 'partytyme',
     label: 'Party Tyme',
-    signIn: () => account.signIn,
-    isConnected: () => account.status.state === 'connected',
-    maySing: () => account.signIn?.isPremium === true,
-    ask: (query, signal) => account.search(query, signal),
+    ask: (query, signal) => access.search(query, signal),
     idOf: ({ videoId }) => videoId,
     isForAllAges: null,
     toVersion: ({ title, artist, videoId }, id) => {

@@ -13,30 +13,30 @@ const find = () => trial.provider.search.search('umbrella');
 
 test('a saved password signs the host in again, and is forgotten when the service refuses it', async () => {
   trial.standIn.login.password = 'another';
-  await trial.provider.account.connect({ username: 'ana', password: 'wrong' });
+  await trial.provider.signIn({ username: 'ana', password: 'wrong' });
   const refused = { state: 'disconnected', message: expect.stringMatching(/^Party Tyme did not accept/) };
   expect(trial.provider.account.status).toMatchObject({ ...refused, retrySavedSignIn: false });
 
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   const scope = trial.provider.account.signIn?.accountScope;
   trial.standIn.forgetSessions();
-  await trial.restart().account.restore();
+  await trial.restart().restore();
   expect(trial.provider.account.signIn?.accountScope).toBe(scope);
 
   trial.standIn.forgetSessions();
   trial.standIn.login.password = 'a third';
-  await trial.restart().account.restore();
+  await trial.restart().restore();
   expect(trial.provider.account.status).toMatchObject({ ...refused, retrySavedSignIn: false });
-  await trial.restart().account.restore();
+  await trial.restart().restore();
   expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
 });
 
 test('a recording that the service has trouble with ends no sign-in', async () => {
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   const { signIn } = trial.provider.account;
   trial.standIn.broken.add('17');
   const { id } = await trial.queue('17');
-  expect(trial.provider.songs.progress(id).failure).toMatch(/^Party Tyme could not be reached/);
+  expect(trial.provider.songs.progress(id)?.failure).toMatch(/^Party Tyme could not be reached/);
   expect(trial.provider.account.signIn).toBe(signIn);
   expect(trial.asked('/authenticate')).toBe(1);
 
@@ -54,7 +54,7 @@ test('a recording that the service has trouble with ends no sign-in', async () =
 
 test('without Premium songs are found, and neither queued nor played', async () => {
   trial.standIn.permissions = 'BASIC,PRX';
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   expect(trial.provider.account.status).toMatchObject({ state: 'connected', premium: false });
   const { searchId = '', songs } = await trial.provider.search.search('umbrella postmen');
   expect(songs).toMatchObject([{ videoId: '17', artist: 'The Unhurried Postmen' }]);
@@ -62,12 +62,12 @@ test('without Premium songs are found, and neither queued nor played', async () 
 });
 
 test('who loses Premium can’t play on', async () => {
-  await trial.provider.signIn();
+  await trial.provider.signInWithFile();
   const song = await trial.queue('17');
   const right = await trial.provider.songs.authorise(song, new AbortController().signal);
   trial.standIn.permissions = 'BASIC';
   const subscription = /^An active Party Tyme consumer Premium subscription is required/;
   await expect(trial.provider.songs.authorise(song, new AbortController().signal)).rejects.toThrow(subscription);
-  expect(right.ended.reason.message).toMatch(subscription);
+  expect(right?.ended.reason.message).toMatch(subscription);
   expect(trial.provider.account.status).toMatchObject({ state: 'connected', premium: false });
 });

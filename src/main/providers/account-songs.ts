@@ -1,0 +1,235 @@
+import { lstat, mkdir, realpath } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import type { SongProgress } from '../../bridges/preparation.ts';
+import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
+import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import { ServiceError } from '../../machine/ask-service.ts';
+import { removeLeftFolders } from '../../machine/own-folder.ts';
+import { beforeAbort } from '../../shared/before-abort.ts';
+import { errorCode } from '../../shared/failure.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { Subscription } from '../preparation/media-folders.ts';
+import { NoConnection, type PreparationEnd, PreparationQueue } from '../preparation/preparation-queue.ts';
+import { NOT_CONNECTED, type PlayingRight, type SongSupplier, StillComing } from '../preparation/song-supplier.ts';
+import type { Running } from '../running.ts';
+import type { Uses } from '../services.ts';
+import { activeRequest } from '../show/song-media.ts';
+import type { MediaRow } from '../store/media-rows.ts';
+import type { Account, SignIn } from './account.ts';
+
+type SourceOf<Provider> = Extract<StreamingSource, { readonly provider: Provider }>;
+type Report = Parameters<ConstructorParameters<typeof PreparationQueue>[0]['prepare']>[1];
+
+/** A song on its way into the folder of its account. */
+export interface Bringing<Provider, Offer> {
+  readonly source: SourceOf<Provider>;
+  readonly offer: Offer;
+  readonly folder: string;
+  readonly signal: AbortSignal;
+  readonly report: Report;
+  /** It is being sung: the file that it has must stay as it is. */
+  isPlaying(): boolean;
+}
+
+/** A song that is about to play. */
+export interface Starting<Own, Offer> {
+  readonly versionId: string;
+  readonly offer: Offer;
+  /** Null: none has come with this account. */
+  readonly media: MediaRow | null;
+  readonly signIn: Own;
+  /** It goes on, as after a pause. */
+  readonly isActive: boolean;
+  readonly signal: AbortSignal;
+}
+
+/** How one service finds, fetches and proves its recordings. `Offer`: what it has of a song at this moment. */
+export interface SongService<Provider extends Subscription, Own, Offer> {
+  readonly provider: Provider;
+  readonly sentences: {
+    readonly signIn: string;
+    readonly notReady: string;
+    readonly preparing: string;
+    readonly failed: string;
+    /** Something else stands in the place of the account's folder. */
+    readonly occupied: string;
+  };
+  /** False: this build doesn't know where the service is. */
+  isKnown(): boolean;
+  /** Refuses when this account may not play the song. */
+  offerOf(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer>;
+  /** The file that an earlier run has left whole, or a new one. */
+  bring(song: Bringing<Provider, Offer>): Promise<Pick<MediaRow, 'path' | 'fingerprint'>>;
+  /** A text: what the host reads while the song has to come first. */
+  rightTo(song: Starting<Own, Offer>): Promise<PlayingRight | string>;
+}
+
+export const PLAYS = 'Stop this performance first, then Retry and Play. Your request stays in the queue.';
+
+/** Brings the songs of one of the host's accounts, one after the other, and lets them play as long as it holds. */
+export class AccountSongs<Provider extends Subscription, Own extends SignIn, Offer> implements SongSupplier {
+  readonly needsRight = true;
+  readonly #running: Running;
+  readonly #services: Uses<'mediaFolders' | 'preparation'>;
+  readonly #account: Pick<Account<Own>, 'signIn' | 'isConnecting' | 'settled'>;
+  readonly #service: SongService<Provider, Own, Offer>;
+  readonly #signedOut: SongProgress;
+  readonly #queue: PreparationQueue;
+  readonly #closing = new AbortController();
+
+  constructor(
+    running: Running,
+    services: Uses<'mediaFolders' | 'preparation'>,
+    account: Pick<Account<Own>, 'signIn' | 'isConnecting' | 'settled'>,
+    service: SongService<Provider, Own, Offer>,
+  ) {
+    this.#running = running;
+    this.#services = services;
+    this.#account = account;
+    this.#service = service;
+    this.#signedOut = { phase: 'failed', received: 0, total: null, failure: service.sentences.signIn };
+    this.#queue = new PreparationQueue({
+      prepare: (versionId, report) => this.#bring(versionId, report),
+      changed: () => services.preparation.progressed(),
+      reportFault: running.reportFault,
+    });
+  }
+
+  obstacle({ id }: LibraryVersion, isHere: boolean): string | null {
+    const refusal = this.#refusal();
+    if (refusal !== null || isHere || !this.#queue.hasGivenUp(id)) return refusal;
+    return this.#queue.failureOf(id);
+  }
+
+  prepare({ id }: LibraryVersion): string {
+    const refusal = this.#refusal();
+    if (refusal !== null) throw new Refusal(refusal);
+    if (this.#isPlaying(id)) throw new Refusal(PLAYS);
+    this.#queue.wish(id);
+    return this.#service.sentences.preparing;
+  }
+
+  idle(): Promise<void> {
+    return this.#queue.idle();
+  }
+
+  async authorise({ id, source }: LibraryVersion, signal: AbortSignal): Promise<PlayingRight> {
+    const { sentences } = this.#service;
+    // It already comes: the service need not be asked again and again.
+    if (this.#queue.active === id || this.#queue.waiting.includes(id)) throw new StillComing(sentences.preparing);
+    const offer = await this.#service.offerOf(source as SourceOf<Provider>, signal);
+    const { signIn } = this.#account;
+    if (!signIn) throw new Refusal(sentences.signIn);
+    const isActive = activeRequest(this.#running.state)?.versionId === id;
+    const media = this.#mediaOf(id, signIn);
+    const right = await this.#service.rightTo({ versionId: id, offer, media, signIn, isActive, signal });
+    if (typeof right !== 'string') return right;
+    this.#queue.wish(id);
+    throw new StillComing(right);
+  }
+
+  progress(versionId: string): SongProgress {
+    return this.#refusal() === this.#signedOut.failure ? this.#signedOut : this.#queue.progress(versionId);
+  }
+
+  follow(versionIds: readonly string[]): void {
+    const { signIn } = this.#account;
+    const missing = signIn?.mayPlay
+      ? versionIds.filter((id) => !this.#mediaOf(id, signIn) || !this.#services.preparation.isReady(id))
+      : [];
+    // It had come in this run, and its file is gone since then.
+    for (const id of missing) if (this.#queue.failureOf(id) === null) this.#queue.forget(id);
+    this.#queue.follow(missing);
+  }
+
+  /** With another sign-in every song that waits is tried once more. */
+  accountChanged(): void {
+    for (const { versionId } of this.#queue.failures) this.#queue.forget(versionId);
+    this.#services.preparation.followQueue();
+    this.#services.preparation.progressed();
+  }
+
+  async shutdown(): Promise<void> {
+    this.#closing.abort(new Refusal('The application is closing.'));
+    await this.#queue.shutdown();
+  }
+
+  /** Null: the account can play, or will in a moment. */
+  #refusal(): string | null {
+    if (!this.#service.isKnown()) return NOT_CONNECTED;
+    const { signIn, isConnecting } = this.#account;
+    return signIn?.mayPlay || isConnecting ? null : this.#service.sentences.signIn;
+  }
+
+  #isPlaying(versionId: string): boolean {
+    const isActive = activeRequest(this.#running.state)?.versionId === versionId;
+    return isActive && this.#services.preparation.isHere(versionId);
+  }
+
+  /** Null: it is no song of this service, or the show doesn't allow it. */
+  #sourceOf(versionId: string): SourceOf<Provider> | null {
+    const { state, settings } = this.#running;
+    const source = byId.find(state.versions, versionId)?.source;
+    const isOurs = source?.provider === this.#service.provider && isVersionAllowed(state, versionId, settings);
+    return isOurs ? (source as SourceOf<Provider>) : null;
+  }
+
+  /** Null: none has come with this account. */
+  #mediaOf(versionId: string, { accountScope }: SignIn): MediaRow | null {
+    const media = this.#running.store.media(versionId);
+    return media && basename(dirname(media.path)) === accountScope ? media : null;
+  }
+
+  async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
+    // The system may be asking for the password of its store, and nobody answers.
+    await beforeAbort(this.#account.settled(), this.#closing.signal);
+    const { signIn } = this.#account;
+    const source = this.#sourceOf(versionId);
+    if (!source || !signIn) throw new Refusal(this.#service.sentences.notReady);
+    const signal = AbortSignal.any([signIn.ended, this.#closing.signal]);
+    try {
+      const offer = await this.#service.offerOf(source, signal).catch(waitForConnection);
+      const folder = await this.#makeFolder(signIn);
+      const isPlaying = () => this.#isPlaying(versionId);
+      const file = await this.#service.bring({ source, offer, folder, signal, report, isPlaying });
+      signal.throwIfAborted();
+      if (!isDeepStrictEqual(this.#sourceOf(versionId), source)) return 'withdrawn';
+      this.#running.store.save(this.#running.state, [{ id: versionId, ...file }], null);
+      this.#services.preparation.arrived(versionId);
+      this.#running.broadcast();
+      return 'done';
+    } catch (error) {
+      // The next sign-in brings it.
+      if (this.#account.signIn !== signIn) return 'withdrawn';
+      if (error instanceof Refusal) throw error;
+      // The disk's failures are nobody's fault here.
+      if (errorCode(error) === '') this.#running.reportFault(error);
+      throw new Refusal(this.#service.sentences.failed, { cause: error });
+    }
+  }
+
+  /** Anew for each song: the host may have removed it. What killed downloads have left there goes. */
+  async #makeFolder({ accountScope, isRemembered }: SignIn): Promise<string> {
+    const { mediaFolders } = this.#services;
+    const { provider, sentences } = this.#service;
+    // No later run could use what belongs to a sign-in that ends with this one.
+    const root = isRemembered ? await mediaFolders.subscription(provider) : join(mediaFolders.temporary(), provider);
+    const make = async (folder: string) => {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      if (!(await lstat(folder)).isDirectory()) throw new Refusal(sentences.occupied);
+      return folder;
+    };
+    const folder = await make(join(await realpath(await make(root)), accountScope));
+    removeLeftFolders(folder);
+    return folder;
+  }
+}
+
+/** Where nobody answers, the song is tried again by itself. */
+function waitForConnection(error: unknown): never {
+  const cause = error instanceof Refusal ? error.cause : null;
+  const isLost = cause instanceof ServiceError && cause.reason === 'unreachable';
+  throw isLost ? new NoConnection((error as Refusal).message, { cause: error }) : error;
+}

@@ -78,6 +78,8 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
   readonly #signedOut: SongProgress;
   readonly #queue: PreparationQueue;
   readonly #closing = new AbortController();
+  /** Ends the download that runs: the show no longer allows its song. */
+  #unwanted = new AbortController();
 
   constructor(
     running: Running,
@@ -135,6 +137,8 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
   }
 
   follow(versionIds: readonly string[]): void {
+    const { active } = this.#queue;
+    if (active !== null && !this.#sourceOf(active)) this.#unwanted.abort();
     const { signIn } = this.#account;
     const missing = signIn?.mayPlay
       ? versionIds.filter((id) => !this.#mediaOf(id, signIn) || !this.#services.preparation.isReady(id))
@@ -188,7 +192,9 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
     const { signIn } = this.#account;
     const source = this.#sourceOf(versionId);
     if (!source || !signIn) throw new Refusal(this.#service.sentences.notReady);
-    const signal = AbortSignal.any([signIn.ended, this.#closing.signal]);
+    const unwanted = new AbortController();
+    this.#unwanted = unwanted;
+    const signal = AbortSignal.any([signIn.ended, unwanted.signal, this.#closing.signal]);
     try {
       const offer = await this.#service.offerOf(source, signal).catch(waitForConnection);
       const folder = await this.#makeFolder(signIn);
@@ -201,8 +207,8 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
       this.#running.broadcast();
       return 'done';
     } catch (error) {
-      // The next sign-in brings it.
-      if (this.#account.signIn !== signIn) return 'withdrawn';
+      // It comes with the next sign-in, or when the show allows it again.
+      if (this.#account.signIn !== signIn || unwanted.signal.aborted) return 'withdrawn';
       if (error instanceof Refusal) throw error;
       // The disk's failures are nobody's fault here.
       if (errorCode(error) === '') this.#running.reportFault(error);

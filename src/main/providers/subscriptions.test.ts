@@ -182,6 +182,21 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     expect(vaults()).not.toEqual([]);
   });
 
+  test('a download that the show no longer allows ends, and comes once it does', async () => {
+    await trial.provider.signInWithFile();
+    trial.service.trouble(trial.recordings, { answer: 'never' });
+    const { id } = await trial.request('17');
+    await expect.poll(() => trial.asked(trial.recordings)).toBe(1);
+    const { policy } = trial.running.state;
+    trial.running.perform({ type: 'setPolicy', policy: { ...policy, excludeVersionIds: [id] } }, 'host');
+    await trial.provider.songs.idle();
+    expect(mediaOf(id)).toBeNull();
+    trial.service.trouble(trial.recordings, null);
+    trial.running.perform({ type: 'setPolicy', policy }, 'host');
+    await trial.provider.songs.idle();
+    expect(mediaOf(id)).not.toBeNull();
+  });
+
   test('without an answer a song waits on in place of failing', async () => {
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'cut' });

@@ -199,7 +199,7 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
       const offer = await this.#service.offerOf(source, signal).catch(waitForConnection);
       const folder = await this.#makeFolder(signIn);
       const isPlaying = () => this.#isPlaying(versionId);
-      const file = await this.#service.bring({ source, offer, folder, signal, report, isPlaying });
+      const file = await this.#fetch({ source, offer, folder, signal, report, isPlaying });
       signal.throwIfAborted();
       if (!isDeepStrictEqual(this.#sourceOf(versionId), source)) return 'withdrawn';
       this.#running.store.save(this.#running.state, [{ id: versionId, ...file }], null);
@@ -213,6 +213,17 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
       // The disk's failures are nobody's fault here.
       if (errorCode(error) === '') this.#running.reportFault(error);
       throw new Refusal(this.#service.sentences.failed, { cause: error });
+    }
+  }
+
+  async #fetch(song: Bringing<Provider, Offer>): Promise<Pick<MediaRow, 'path' | 'fingerprint'>> {
+    try {
+      return await this.#service.bring(song);
+    } catch (error) {
+      // A line that goes dead in mid-download looks like a broken recording: the service tells which it was.
+      const isUnclear = ['unreachable', 'too-long'].includes(serviceFailureOf(error) ?? '');
+      if (isUnclear) await this.#service.offerOf(song.source, song.signal).catch(waitForConnection);
+      throw error;
     }
   }
 
@@ -233,9 +244,11 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
   }
 }
 
+const serviceFailureOf = (error: unknown) =>
+  error instanceof Refusal && error.cause instanceof ServiceError ? error.cause.reason : null;
+
 /** Where nobody answers, the song is tried again by itself. */
 function waitForConnection(error: unknown): never {
-  const cause = error instanceof Refusal ? error.cause : null;
-  const isLost = cause instanceof ServiceError && cause.reason === 'unreachable';
+  const isLost = serviceFailureOf(error) === 'unreachable';
   throw isLost ? new NoConnection((error as Refusal).message, { cause: error }) : error;
 }

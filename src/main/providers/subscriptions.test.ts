@@ -208,6 +208,18 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     expect(mediaOf(song.id)).not.toBeNull();
   });
 
+  test('a line that goes dead in mid-download is no failure either', async () => {
+    await trial.provider.signInWithFile();
+    trial.service.trouble(trial.recordings, { answer: 'half' });
+    const { preparation } = trial.services;
+    const progressed = () => {
+      if (progress('song-17')?.phase === 'downloading') trial.service.trouble('/', { answer: 'cut' });
+    };
+    trial.services.preparation = { ...preparation, progressed };
+    const { id } = await trial.queue('17');
+    expect(progress(id)).toMatchObject({ phase: 'waiting', failure: null });
+  });
+
   test('the song that is sung isn’t brought anew, unless its file is gone', async () => {
     await trial.provider.signInWithFile();
     const song = await trial.queue('17');

@@ -20,6 +20,8 @@ export interface SearchService<Song> {
   readonly provider: Subscription;
   readonly label: string;
   ask(query: string, signal: AbortSignal): Promise<readonly Song[]>;
+  /** What else the host sees of the songs. Guests don't wait for it. */
+  complete?(songs: readonly Song[], signal: AbortSignal): Promise<readonly Song[]>;
   idOf(song: Song): string;
   /** Null: nobody has rated its songs, so a show for all ages has none of them. */
   readonly isForAllAges: ((song: Song) => boolean) | null;
@@ -64,8 +66,10 @@ export class AccountSearch<Song extends FoundSong> {
     const { signal } = this.#searching;
     if (this.#account.status.state !== 'connected') return { status: 'disconnected', songs: [] };
     try {
-      const songs = await this.#find(query, signal);
-      if (songs === null) return { status: 'ok', songs: [] };
+      const found = await this.#find(query, signal);
+      if (found === null) return { status: 'ok', songs: [] };
+      const songs = (await this.#service.complete?.(found, signal)) ?? found;
+      signal.throwIfAborted();
       // The sign-in may have been renewed meanwhile.
       this.#last = { id: randomUUID(), signIn: this.#account.signIn, until: Date.now() + LIFETIME_MS, songs };
       return { status: 'ok', searchId: this.#last.id, songs };

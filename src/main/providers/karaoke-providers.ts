@@ -21,7 +21,7 @@ export interface KaraokeProviders {
 
 export function createKaraokeProviders(
   running: Running,
-  services: Uses<'mediaFolders' | 'preparation'>,
+  services: Uses<'mediaFolders' | 'preparation' | 'providerCatalogs'>,
   check: CheckSongFile,
 ): KaraokeProviders {
   const key = new VaultKey(systemSecrets(APPLICATION_NAME));

@@ -110,6 +110,9 @@ function startTrial<Provider extends KaraFun | PartyTyme, Own extends StandIn>(
     return path;
   };
   trial.parts.desktop = { files: { openFile }, openOutsidePage: async () => signInPage(service) } as never;
+  // KaraFun's public list of songs, which is read in a thread.
+  const karaFunDuets = async () => ({ 18: true });
+  services.providerCatalogs = { ...services.providerCatalogs, karaFunDuets };
   const start = () => {
     const opened = open(trial, new VaultKey(secrets));
     const member = kind === 'karafun' ? 'karaFun' : 'partyTyme';

@@ -35,6 +35,12 @@ test('a host who closes the window isn’t signed in; a saved session needs none
   await expect.poll(() => existsSync(join(trial.running.profileFolder, 'karafun-session.bin'))).toBe(false);
 });
 
+test('a duet that only the public list of songs knows comes into the library as one', async () => {
+  await trial.provider.signInWithFile();
+  expect(await trial.queue('18')).toMatchObject({ isDuet: true });
+  expect(await trial.queue('17')).not.toHaveProperty('isDuet');
+});
+
 test('a song plays with its words and stems, as KaraFun has them by then', async () => {
   await trial.provider.signInWithFile();
   const { songs } = await trial.provider.search.search('seventeen');

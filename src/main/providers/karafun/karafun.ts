@@ -11,12 +11,16 @@ import { karaFunSongs } from './karafun-songs.ts';
 
 export type KaraFun = ReturnType<typeof createKaraFun>;
 
-export function createKaraFun(running: Running, services: Uses<'mediaFolders' | 'preparation'>, key: VaultKey) {
+export function createKaraFun(
+  running: Running,
+  services: Uses<'mediaFolders' | 'preparation' | 'providerCatalogs'>,
+  key: VaultKey,
+) {
   const access = new KaraFunAccess(running, key);
   return new ProviderSubscription(running, {
     provider: 'karafun',
     access,
-    search: new AccountSearch(running, access.account, karaFunSearch(access)),
+    search: new AccountSearch(running, access.account, karaFunSearch(access, services)),
     songs: new AccountSongs(running, services, access.account, karaFunSongs(running, access)),
     listener: channel.karaFun.subscribe,
     title: 'Choose KaraFun credentials',

@@ -125,6 +125,7 @@ export function openStandInRoom(): StandInRoom {
       letIn(token === session);
       return outcomes.get(commandId) ?? null;
     },
+    async ownFilesChecked() {},
     submit: asGuest(({ commandId, versionId }) => ({
       type: 'request',
       requestId: `remote-${commandId}`,

@@ -58,7 +58,7 @@ function ask(authority: GuestAuthority, operation: GuestOperation, payload: Payl
     case 'outcome':
       return authority.outcome(session, payload.commandId);
     case 'request':
-      return authority.submit(session, command);
+      return authority.ownFilesChecked(session, command).then(() => authority.submit(session, command));
     case 'withdraw':
       return authority.withdraw(session, command);
     case 'availability':

@@ -28,6 +28,8 @@ export interface GuestAuthority {
   searchCatalog(session: unknown, offset: unknown, limit: unknown, query: unknown): Promise<GuestCatalogPage>;
   /** Null: the room knows no such command of this guest. */
   outcome(session: unknown, commandId: unknown): GuestOutcome | null;
+  /** Before `submit`: resolves when it is known whether the host has the song as a file of his own, or after a moment. */
+  ownFilesChecked(session: unknown, command: unknown): Promise<void>;
   submit(session: unknown, command: unknown): GuestOutcome;
   withdraw(session: unknown, command: unknown): GuestOutcome;
   setAvailability(session: unknown, command: unknown): GuestOutcome;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { collections } from '../../../bridges/collections.ts';
 import { newSecret } from '../../../machine/secrets.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
+import { answerGuestCall } from './answer-guest-call.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { type GuestRoom, openLanGuestRoom } from './guest-room.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';
@@ -60,6 +61,28 @@ test('a song from elsewhere comes into the library with its request, or not at a
 
   expect(ben.request(room, await findFog(ben)).ok).toBe(true);
   expect(running.state.versions).toHaveLength(3);
+});
+
+test('a request waits until it is known whether the host has that video as a file of his own', async () => {
+  const { running, services } = trial;
+  const checked = Promise.withResolvers<void>();
+  const asked: string[] = [];
+  let own: string | null = null;
+  services.songSources = {
+    ...services.songSources,
+    localRecordingFor: () => own,
+    ownFilesChecked(youtubeId) {
+      asked.push(youtubeId);
+      return checked.promise;
+    },
+  };
+  const command = ana.command({ versionId: await findFog(ana) });
+  const answer = answerGuestCall(room, { operation: 'request', payload: { command }, session: ana.session });
+  expect(asked).toEqual(['fogfogfog_1']);
+  own = 'version-2';
+  checked.resolve();
+  expect(await answer).toMatchObject({ status: 200, body: { ok: true } });
+  expect(running.state.requests.at(-1)?.versionId).toBe('version-2');
 });
 
 test('guests get the recording that the room offers', async () => {

@@ -31,6 +31,7 @@ export interface GuestCommandPorts {
   readonly access: GuestAccess;
   readonly songs: Pick<RemoteCatalog, 'sources' | 'resolve'>;
   readonly localRecordingFor: LocalRecordingLookup;
+  readonly ownFilesChecked: (youtubeId: string) => Promise<void>;
   readonly audience: Pick<AudienceOutput, 'requestApplause' | 'requestPhoto'>;
   /** The host's list of missing songs grew. */
   readonly missingSongAdded: () => void;
@@ -58,6 +59,16 @@ export class GuestCommands {
     const guest = this.#ports.access.authenticate(session, scope);
     if (!isWireId(commandId)) throw guestDenied();
     return this.#receipts.find(guest.id, commandId)?.outcome ?? null;
+  }
+
+  async ownFilesChecked(session: unknown, given: unknown, scope: string): Promise<void> {
+    const { access, songs, ownFilesChecked } = this.#ports;
+    const guest = access.authenticate(session, scope);
+    const { versionId } = readRequest(given);
+    const state = this.#show.read();
+    const song =
+      byId.find(state.versions, versionId) ?? songs.resolve(versionId, guest.id, state, this.#show.settings)?.version;
+    if (song?.source?.provider === 'youtube') await ownFilesChecked(song.source.videoId);
   }
 
   submit(session: unknown, given: unknown, scope: string): GuestOutcome {

@@ -103,6 +103,10 @@ export class GuestRoom implements GuestAuthority {
     return this.#open().commands.outcome(session, commandId, this.#scope);
   }
 
+  async ownFilesChecked(session: unknown, command: unknown) {
+    await this.#open().commands.ownFilesChecked(session, command, this.#scope);
+  }
+
   submit(session: unknown, command: unknown) {
     return this.#open().commands.submit(session, command, this.#scope);
   }

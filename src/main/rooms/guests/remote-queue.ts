@@ -50,6 +50,7 @@ export function createRemoteQueue(
       access,
       songs,
       localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
+      ownFilesChecked: (youtubeId) => services.songSources.ownFilesChecked(youtubeId),
       audience: services.audienceOutput,
       // The whole list goes to the host each time.
       missingSongAdded: onceASecond(() => {

@@ -7,27 +7,31 @@ import { errorCode } from '../shared/failure.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { ReadyThread } from './ready-thread.ts';
 
-/** Answers with its own thread; "wait" never answers. */
+/** Answers with its own thread; "wait" and "leave" never answer. */
 const MODULE = `
 import { readFileSync } from 'node:fs';
 import { threadId } from 'node:worker_threads';
 import { answerOrders } from '${new URL('./ready-thread.ts', import.meta.url)}';
 import { Refusal } from '${new URL('../shared/refusal.ts', import.meta.url)}';
-answerOrders((order) => {
+answerOrders((order, tell) => {
+  for (const news of ['soon', 'now']) tell(news);
   if (order === 'refuse') throw new Refusal('Not today.');
   if (order === 'fail') readFileSync('/nowhere');
+  if (order === 'leave') process.exit();
   return order === 'wait' ? new Promise(() => {}) : threadId;
 });
 `;
 
-test('one thread answers order after order, brings failures across, and gives way to nobody', async () => {
+test('one thread answers order after order, brings news and failures across, and gives way to nobody', async () => {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-thread-'));
   const file = join(folder.path, 'module.ts');
   writeFileSync(file, MODULE);
-  const thread = new ReadyThread<string, number>(pathToFileURL(file), null);
+  const thread = new ReadyThread<string, number, string>(pathToFileURL(file), null);
   thread.prepare();
 
-  const first = await thread.ask('who', null);
+  const news: string[] = [];
+  const first = await thread.ask('who', null, (one) => news.push(one));
+  expect(news).toEqual(['soon', 'now']);
   await expect(thread.ask('refuse', null)).rejects.toThrow(new Refusal('Not today.'));
   expect(await thread.ask('fail', null).then(() => 'fine', errorCode)).toBe('ENOENT');
   expect(await thread.ask('who', null)).toBe(first);
@@ -37,6 +41,8 @@ test('one thread answers order after order, brings failures across, and gives wa
   expect(await thread.ask('who', null)).not.toBe(first);
   cancelled.abort(new Refusal('Enough.'));
   await expect(hanging).rejects.toThrow();
+
+  await expect(thread.ask('leave', null)).rejects.toThrow('ended without an answer');
 
   // Neither the one that is ready nor the one that answers outlives its end.
   const last = await thread.ask('who', null);

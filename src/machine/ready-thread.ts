@@ -1,4 +1,4 @@
-import { once } from 'node:events';
+import { on } from 'node:events';
 import { parentPort, Worker } from 'node:worker_threads';
 import { Refusal } from '../shared/refusal.ts';
 import { threadEnvironment } from './run-in-thread.ts';
@@ -11,12 +11,13 @@ interface ThreadFailure {
 }
 
 type ThreadReply<Answer> = { readonly answer: Answer } | { readonly failure: ThreadFailure };
+type ThreadMessage<Answer, News> = ThreadReply<Answer> | { readonly news: News };
 
 /**
  * Gives orders to a module that answers them with `answerOrders`. Its thread stays ready for the next one: starting a
  * thread takes longer than most orders. Orders at the same time have a thread each, so that none holds up another.
  */
-export class ReadyThread<Order, Answer> {
+export class ReadyThread<Order, Answer, News = never> {
   readonly #module: URL;
   readonly #idleMs: number | null;
   #ready: Worker | null = null;
@@ -34,19 +35,30 @@ export class ReadyThread<Order, Answer> {
     if (!this.#ready) this.#keep(this.#start());
   }
 
-  /** What is thrown there is thrown here. When the signal comes, this fails after the thread has ended. */
-  async ask(order: Order, signal: AbortSignal | null): Promise<Answer> {
+  /**
+   * What is thrown there is thrown here. When the signal comes, this fails after the thread has ended. `hear`: what the
+   * thread tells before its answer.
+   */
+  async ask(order: Order, signal: AbortSignal | null, hear: (news: News) => void = () => {}): Promise<Answer> {
     signal?.throwIfAborted();
     const ends = this.#ends;
     const thread = this.#ready ?? this.#start();
     this.#ready = null;
     clearTimeout(this.#idle);
     thread.ref();
-    let reply: ThreadReply<Answer>;
+    let reply: ThreadReply<Answer> | null = null;
     try {
-      const heard = once(thread, 'message', signal ? { signal } : {});
+      const messages = on(thread, 'message', { close: ['exit'], ...(signal && { signal }) });
       thread.postMessage(order);
-      [reply] = await heard;
+      for await (const [message] of messages as AsyncIterable<[ThreadMessage<Answer, News>]>) {
+        if (!('news' in message)) {
+          reply = message;
+          break;
+        }
+        // A fault in there is the listener's own, and ends no order.
+        queueMicrotask(() => hear(message.news));
+      }
+      if (!reply) throw new Error('The thread has ended without an answer.');
     } catch (error) {
       await thread.terminate();
       throw error;
@@ -90,24 +102,24 @@ export class ReadyThread<Order, Answer> {
   }
 }
 
-/** For the module of the thread. `handedOver`: memory of the answer that isn't copied, and is gone from the thread. */
-export function answerOrders<Order, Answer>(
-  answer: (order: Order) => Answer | Promise<Answer>,
+/**
+ * For the module of the thread. `tell` sends news before the answer. `handedOver`: memory of the answer that isn't copied,
+ * and is gone from the thread.
+ */
+export function answerOrders<Order, Answer, News = never>(
+  answer: (order: Order, tell: (news: News) => void) => Answer | Promise<Answer>,
   handedOver: (answer: Answer) => ArrayBuffer[] = () => [],
 ): void {
+  const tell = (news: News) => parentPort?.postMessage({ news });
   parentPort?.on('message', async (order: Order) => {
-    const reply = await Promise.try(answer, order).then((given) => ({ answer: given }), failureOf);
+    const reply = await Promise.try(answer, order, tell).then((given) => ({ answer: given }), failureOf);
     parentPort?.postMessage(reply, 'answer' in reply ? handedOver(reply.answer) : []);
   });
 }
 
 function failureOf(error: unknown): { readonly failure: ThreadFailure } {
-  const isError = error instanceof Error;
-  return {
-    failure: {
-      isRefusal: error instanceof Refusal,
-      message: isError ? error.message : String(error),
-      codes: isError ? Object.fromEntries(Object.entries(error).filter(([, value]) => typeof value !== 'object')) : {},
-    },
-  };
+  if (!(error instanceof Error)) return { failure: { isRefusal: false, message: String(error), codes: {} } };
+  const { message, stack } = error;
+  const codes = Object.fromEntries(Object.entries(error).filter(([, value]) => typeof value !== 'object'));
+  return { failure: { isRefusal: error instanceof Refusal, message, codes: { ...codes, stack } } };
 }

@@ -24,17 +24,19 @@ function sparseFile(name: string, bytes: number): string {
   return path;
 }
 
-test('a hash arrives with its progress, from a thread that has ended', async () => {
-  const path = join(folder, 'small.mp4');
-  writeFileSync(path, 'x');
-  const progress: unknown[] = [];
-  const hash = await hashImportFile(path, never, (read, total) => progress.push([read, total]));
-  expect(hash).toBe(createHash('sha256').update('x').digest('hex'));
-  expect(progress).toEqual([
-    [0, 1],
-    [1, 1],
-  ]);
-  expect(threads.map((thread) => thread.threadId)).toEqual([-1]);
+test('hashes arrive with their progress, one file after the other from the same thread', async () => {
+  for (const content of ['x', 'y']) {
+    const path = join(folder, `${content}.mp4`);
+    writeFileSync(path, content);
+    const progress: unknown[] = [];
+    const hash = await hashImportFile(path, never, (read, total) => progress.push([read, total]));
+    expect(hash).toBe(createHash('sha256').update(content).digest('hex'));
+    expect(progress).toEqual([
+      [0, 1],
+      [1, 1],
+    ]);
+  }
+  expect(threads).toHaveLength(1);
 });
 
 test('each kind of file that can not be hashed has its reason', async () => {

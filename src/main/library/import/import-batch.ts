@@ -1,9 +1,10 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ImportJobProgress, ImportPhase, ImportResultPage, ImportResultRow } from '../../../bridges/library.ts';
 import type { MetadataFormat } from '../../../domain/settings/vocabularies.ts';
+import { beforeAbort } from '../../../shared/before-abort.ts';
 import type { BackdropChoice } from '../lyric-pairs/lyric-backdrop.ts';
 import { type DatedSong, GatheredSongs } from './gathered-songs.ts';
-import { HashThreads, ImportCancelled, ImportFileError } from './hash-import-file.ts';
+import { hashImportFile, ImportCancelled, ImportFileError } from './hash-import-file.ts';
 import { candidates, type ImportCandidate, type ReportScan } from './import-candidates.ts';
 import { failureMessage, KaraokeImportFileError, SAVE_FAILED, unreadableName } from './import-failure.ts';
 
@@ -67,7 +68,6 @@ export class ImportBatch {
   readonly #settings: ImportSettings;
   readonly #cancellation = new AbortController();
   readonly #songs: GatheredSongs;
-  readonly #threads = new HashThreads();
   readonly #rows: ImportResultRow[] = [];
   #progress: ImportJobProgress;
 
@@ -126,7 +126,7 @@ export class ImportBatch {
       phase = 'failed';
       if (!signal.aborted) this.#ports.reportFault(error);
     }
-    await Promise.all([this.#songs.saveAll(), this.#threads.close()]);
+    await this.#songs.saveAll();
     this.#publish({ phase: signal.aborted ? 'cancelled' : phase, current: null });
   }
 
@@ -203,7 +203,8 @@ export class ImportBatch {
         this.#songs.saveWhenDue();
       };
       try {
-        return await this.#threads.hash(path, signal, progress);
+        // A drive that hangs holds its thread. Who cancels doesn't wait for that.
+        return await beforeAbort(hashImportFile(path, signal, progress), signal);
       } catch (error) {
         const pause = CHANGED_RETRY_MS[retry];
         const hasChanged = error instanceof ImportFileError && error.reason === 'changed';

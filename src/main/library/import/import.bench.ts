@@ -7,7 +7,7 @@ import { makeVideo } from '../video.fixture.ts';
 import { importLibrary } from './commit-imported.ts';
 import { ImportJob } from './import-job.ts';
 
-/** Each file starts a thread, so the large folder takes many minutes: `npm run bench -- import whole`. */
+/** The large folder takes a minute: `npm run bench -- import whole`. */
 const FILES = process.argv.includes('whole') ? 20_000 : 800;
 const PART = FILES / 4;
 

@@ -1,24 +1,23 @@
 import { isDeepStrictEqual } from 'node:util';
-import { parentPort } from 'node:worker_threads';
 import type { MediaReviewIssue } from '../../../bridges/library.ts';
+import { answerOrders } from '../../../machine/ready-thread.ts';
 import { filenameOf, readMediaLocations } from '../../store/media-rows.ts';
 import { openShowFile } from '../../store/show-file.ts';
 import { inspectMediaLocationNow } from './media-location.ts';
 
 export interface ScanOrder {
   readonly database: string;
-  /** Ids of versions; null: the same ones as last time. */
-  readonly songs: readonly string[] | null;
+  /** Ids of versions. */
+  readonly songs: readonly string[];
 }
 
-/** Null: the same issues as last time, of which there were none before the first. */
+/** Null: the same issues as this thread has told last. */
 export type ScanAnswer = readonly MediaReviewIssue[] | null;
 
-let songs: readonly string[] = [];
-let told: readonly MediaReviewIssue[] = [];
+let told: ScanAnswer = null;
 
 /** Looks at the files of many songs, one after the other. */
-function scan(database: string): readonly MediaReviewIssue[] {
+function scan({ database, songs }: ScanOrder): readonly MediaReviewIssue[] {
   const paths = pathsIn(database);
   const issues: MediaReviewIssue[] = [];
   for (const versionId of songs) {
@@ -35,10 +34,9 @@ function pathsIn(database: string): ReadonlyMap<string, string> {
   return new Map(readMediaLocations(db).map(({ id, path }) => [id, path]));
 }
 
-parentPort?.on('message', (order: ScanOrder) => {
-  songs = order.songs ?? songs;
-  const issues = scan(order.database);
-  const answer: ScanAnswer = isDeepStrictEqual(issues, told) ? null : issues;
+answerOrders((order: ScanOrder): ScanAnswer => {
+  const issues = scan(order);
+  if (isDeepStrictEqual(issues, told)) return null;
   told = issues;
-  parentPort?.postMessage(answer);
+  return issues;
 });

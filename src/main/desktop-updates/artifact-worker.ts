@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, openSync, readSync } from 'node:fs';
-import { parentPort, workerData } from 'node:worker_threads';
 import { ServiceError } from '../../machine/ask-service.ts';
 import { downloadProvenFile, type ProvenContent } from '../../machine/download-proven-file.ts';
 import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
 import { isOwnAndPrivate } from '../../machine/private-file.ts';
+import { answerOrders } from '../../machine/ready-thread.ts';
 import { reasonOf } from '../../shared/failure.ts';
 import { asUpdateError, DesktopUpdateError, type DesktopUpdateFailure } from './desktop-update-error.ts';
 
@@ -54,19 +54,18 @@ function failureOf(error: unknown): DesktopUpdateFailure {
   return error.reason === 'length' ? 'artifact' : 'unavailable';
 }
 
-const task: ArtifactTask = workerData;
-try {
-  const isRight =
-    task.type === 'check'
-      ? check(task.path, task.content)
-      : await downloadProvenFile(task.path, task.content, {
-          address: task.address,
-          longestMs: LONGEST_DOWNLOAD_MS,
-          longestSilenceMs: null,
-          signal: null,
-          redirects: null,
-        });
-  parentPort?.postMessage(isRight satisfies ArtifactAnswer);
-} catch (error) {
-  parentPort?.postMessage({ failure: failureOf(error), reason: reasonOf(error) } satisfies ArtifactAnswer);
-}
+answerOrders(async (task: ArtifactTask): Promise<ArtifactAnswer> => {
+  const { path, content } = task;
+  try {
+    if (task.type === 'check') return check(path, content);
+    return await downloadProvenFile(path, content, {
+      address: task.address,
+      longestMs: LONGEST_DOWNLOAD_MS,
+      longestSilenceMs: null,
+      signal: null,
+      redirects: null,
+    });
+  } catch (error) {
+    return { failure: failureOf(error), reason: reasonOf(error) };
+  }
+});

@@ -3,7 +3,8 @@ import type { HostActionResult } from './show.ts';
 
 /** How far a song has come that isn't on this computer yet. */
 export interface SongProgress {
-  readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed';
+  /** "ready": it is here by now, and the host has it prepared without a request. */
+  readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed' | 'ready';
   /** It only counts as failed: the host himself gave it up. */
   readonly isCancelled?: boolean;
   /** Nothing brings it as things are: whoever waits for it is passed over. */

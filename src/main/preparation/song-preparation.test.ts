@@ -143,6 +143,20 @@ test('a song that is nearly here is waited for by "Play Song Now", unless the sh
   expect(await played).toEqual({ ok: true });
 });
 
+test('a song that is prepared without a request is told ready once it is, until somebody sings it', () => {
+  const { preparation } = trial.services;
+  addSong('video', VIDEO);
+  const song = trial.running.state.versions.at(-1);
+  if (!song) throw new Error('There is no song.');
+  expect(preparation.prepare(song)).toBe(SENTENCE);
+  preparation.publish();
+  expect(preparation.coming).toEqual({ video: progress });
+  bring('video');
+  expect(preparation.coming).toMatchObject({ video: { phase: 'ready' } });
+  stage('video');
+  expect(preparation.coming).toEqual({});
+});
+
 test('whole queues are told ready or not without a look at the disk', () => {
   const { services } = trial;
   addSong('video', VIDEO);

@@ -4,7 +4,7 @@ import { type ComingSongs, preparation, type SongProgress, withStuckSongs } from
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
-import { isUpcoming } from '../../domain/show/request-status.ts';
+import { isActive, isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
 import { remembered } from '../../shared/remembered.ts';
 import type { Running } from '../running.ts';
@@ -14,6 +14,7 @@ import { localSongs } from './local-songs.ts';
 import type { PlayingRight, SongSupplier } from './song-supplier.ts';
 
 const TELL_MS = 250;
+const READY: SongProgress = { phase: 'ready', received: 0, total: null, failure: null };
 
 export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSupplier>>;
 
@@ -58,6 +59,8 @@ export function createSongPreparation(
   suppliers: SongSuppliers,
 ): SongPreparation {
   const leaving = new Set<string>();
+  /** The songs that the host has prepared without a request: he waits for them to be ready. */
+  const prepared = new Set<string>();
   let coming: ComingSongs = {};
   let missing: { readonly files: unknown; readonly coming: unknown; readonly songs: ReadonlySet<string> } | null = null;
   let isTelling = false;
@@ -82,6 +85,7 @@ export function createSongPreparation(
     const { requests, versions } = running.state;
     const found: Record<string, SongProgress> = {};
     for (const { status, versionId } of requests) {
+      if (isActive(status)) prepared.delete(versionId);
       if (!isUpcoming(status)) continue;
       const version = byId.find(versions, versionId);
       if (!version?.source) continue;
@@ -91,6 +95,11 @@ export function createSongPreparation(
       if (isSaved && !needsHost) continue;
       const progress = supplier.progress(versionId);
       if (progress) found[versionId] = needsHost && !isSaved ? stuck(progress) : progress;
+    }
+    for (const versionId of prepared) {
+      const version = byId.find(versions, versionId);
+      const progress = version && (isReady(version) ? READY : supplierOf(version).progress(versionId));
+      if (progress) found[versionId] = progress;
     }
     return found;
   };
@@ -129,7 +138,11 @@ export function createSongPreparation(
       return version !== undefined && isReady(version);
     },
     obstacle: (version) => supplierOf(version).obstacle(version, isHere(version.id)),
-    prepare: (version) => supplierOf(version).prepare(version),
+    prepare(version) {
+      const sentence = supplierOf(version).prepare(version);
+      if (sentence !== null) prepared.add(version.id);
+      return sentence;
+    },
     idle: (version) => supplierOf(version).idle(),
     authorise: (version, signal) => supplierOf(version).authorise(version, signal),
     mayPlay: (version, right) => (right ? !right.ended.aborted : !supplierOf(version).needsRight),

@@ -17,12 +17,12 @@ export interface PreparedSong {
   readonly progress: SongProgress | null;
 }
 
-/** The queued songs of a service, without those whose turn to be brought hasn't come. */
+/** The songs of a service that are queued or prepared, without those whose turn to be brought hasn't come. */
 export const preparedSongsOf = (provider: StreamingSource['provider']) =>
   derived(
     (state: HostState) => [orderedQueue(state), state.show?.versions, state.comingSongs],
     (queue, versions, coming): readonly PreparedSong[] =>
-      [...new Set(queue.map(({ versionId }) => versionId))].flatMap((id) => {
+      [...new Set([...queue.map(({ versionId }) => versionId), ...Object.keys(coming)])].flatMap((id) => {
         const version = versions && byId.find(versions, id);
         const progress = coming[id] ?? null;
         return version?.source?.provider === provider && progress?.phase !== 'waiting' ? { version, progress } : [];
@@ -87,7 +87,7 @@ export function SongPreparationList(props: SongPreparationListProps) {
 }
 
 function phaseText(progress: SongProgress | null, phases: SongPreparationListProps['phases']): string {
-  if (progress === null) return 'Ready to Play';
+  if (progress === null || progress.phase === 'ready') return 'Ready to Play';
   if (progress.phase === 'failed') return 'Preparation Failed';
   return phases[progress.phase === 'waiting' ? 'authorizing' : progress.phase];
 }

@@ -40,13 +40,13 @@ interface LastSearch<Song> {
 /** Looks for songs with the host's account, for him and for his guests. */
 export class AccountSearch<Song extends FoundSong> {
   readonly #running: Running;
-  readonly #account: Pick<Account, 'signIn' | 'status'>;
+  readonly #account: Account;
   readonly #service: SearchService<Song>;
   readonly #unavailable: string;
   #searching = new AbortController();
   #last: LastSearch<Song> | null = null;
 
-  constructor(running: Running, account: Pick<Account, 'signIn' | 'status'>, service: SearchService<Song>) {
+  constructor(running: Running, account: Account, service: SearchService<Song>) {
     this.#running = running;
     this.#account = account;
     this.#service = service;

@@ -34,19 +34,19 @@ export interface Bringing<Provider, Offer> {
 }
 
 /** A song that is about to play. */
-export interface Starting<Own, Offer> {
+export interface Starting<Offer> {
   readonly versionId: string;
   readonly offer: Offer;
   /** Null: none has come with this account. */
   readonly media: MediaRow | null;
-  readonly signIn: Own;
+  readonly signIn: SignIn;
   /** It goes on, as after a pause. */
   readonly isActive: boolean;
   readonly signal: AbortSignal;
 }
 
 /** How one service finds, fetches and proves its recordings. `Offer`: what it has of a song at this moment. */
-export interface SongService<Provider extends Subscription, Own, Offer> {
+export interface SongService<Provider extends Subscription, Offer> {
   readonly provider: Provider;
   readonly sentences: {
     readonly signIn: string;
@@ -63,18 +63,18 @@ export interface SongService<Provider extends Subscription, Own, Offer> {
   /** The file that an earlier run has left whole, or a new one. */
   bring(song: Bringing<Provider, Offer>): Promise<Pick<MediaRow, 'path' | 'fingerprint'>>;
   /** A text: what the host reads while the song has to come first. */
-  rightTo(song: Starting<Own, Offer>): Promise<PlayingRight | string>;
+  rightTo(song: Starting<Offer>): Promise<PlayingRight | string>;
 }
 
 export const PLAYS = 'Stop this performance first, then Retry and Play. Your request stays in the queue.';
 
 /** Brings the songs of one of the host's accounts, one after the other, and lets them play as long as it holds. */
-export class AccountSongs<Provider extends Subscription, Own extends SignIn, Offer> implements SongSupplier {
+export class AccountSongs<Provider extends Subscription, Offer> implements SongSupplier {
   readonly needsRight = true;
   readonly #running: Running;
   readonly #services: Uses<'mediaFolders' | 'preparation'>;
-  readonly #account: Pick<Account<Own>, 'signIn' | 'isConnecting' | 'settled'>;
-  readonly #service: SongService<Provider, Own, Offer>;
+  readonly #account: Account;
+  readonly #service: SongService<Provider, Offer>;
   readonly #signedOut: SongProgress;
   readonly #queue: PreparationQueue;
   readonly #closing = new AbortController();
@@ -84,8 +84,8 @@ export class AccountSongs<Provider extends Subscription, Own extends SignIn, Off
   constructor(
     running: Running,
     services: Uses<'mediaFolders' | 'preparation'>,
-    account: Pick<Account<Own>, 'signIn' | 'isConnecting' | 'settled'>,
-    service: SongService<Provider, Own, Offer>,
+    account: Account,
+    service: SongService<Provider, Offer>,
   ) {
     this.#running = running;
     this.#services = services;

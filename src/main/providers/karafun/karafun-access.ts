@@ -7,6 +7,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import { Account, type NewSignIn, type Saved, SIGNED_OUT, type SignIn } from '../account.ts';
 import type { ProviderCredentials } from '../credentials.ts';
+import type { Access } from '../provider-subscription.ts';
 import { type SavedSession, VaultError } from '../vault.ts';
 import type { VaultKey } from '../vault-key.ts';
 import { type KaraFunSession, signInOnPage } from './sign-in-page.ts';
@@ -18,7 +19,7 @@ const LOCKED = 'Secure storage is temporarily unavailable. Unlock it and retry y
 const UNREADABLE = 'Saved sign-in could not be opened. Sign in again.';
 
 /** How KaraFun lets the host in, and answers in his name. */
-export class KaraFunAccess {
+export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
   readonly account: Account<KaraFunSignIn>;
   readonly #running: Running;
 
@@ -39,7 +40,7 @@ export class KaraFunAccess {
         const session = await signInOnPage(this.#running.desktop, karaFun, known, signal);
         await askKaraFun(karaFun, sessionInfo(session), session.sessionKey, signal);
         signal.throwIfAborted();
-        // All at once: who signs out from here on forgets it after that.
+        // Nothing is waited for before it is saved: a sign-out from here on comes later, and removes it.
         return this.#remember(session, selected);
       },
       (error) => ({

@@ -3,19 +3,17 @@ import { AccountError } from '../../../catalog/karafun/account-error.ts';
 import type { ReadKit } from '../../../catalog/karafun/kit-worker.ts';
 import { type KitDescription, requestKit } from '../../../catalog/karafun/songs.ts';
 import type { Running } from '../../running.ts';
+import type { SignIn } from '../account.ts';
 import type { SongService } from '../account-songs.ts';
-import type { KaraFunAccess, KaraFunSignIn } from './karafun-access.ts';
+import type { KaraFunAccess } from './karafun-access.ts';
 import { downloadKit, kitPath, openKit } from './kit-file.ts';
 
 const PREPARING = 'Preparing KaraFun audio. Press Play when it’s ready.';
 const RENEWED = 'The KaraFun recording changed and is being prepared again.';
 
-export function karaFunSongs(
-  running: Running,
-  access: KaraFunAccess,
-): SongService<'karafun', KaraFunSignIn, KitDescription> {
+export function karaFunSongs(running: Running, access: KaraFunAccess): SongService<'karafun', KitDescription> {
   /** Of the song that was started last: it may be paused and resumed. It goes with its sign-in. */
-  const started = new WeakMap<KaraFunSignIn, { readonly versionId: string; readonly read: ReadKit }>();
+  const started = new WeakMap<SignIn, { readonly versionId: string; readonly read: ReadKit }>();
   const mediaDomains = () => running.deployment.karaFun?.mediaDomains ?? [];
   return {
     provider: 'karafun',

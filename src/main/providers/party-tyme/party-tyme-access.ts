@@ -9,6 +9,7 @@ import type { PartyTymePlaces } from '../../deployment.ts';
 import type { Running } from '../../running.ts';
 import { Account, type NewSignIn, SIGNED_OUT, type SignIn } from '../account.ts';
 import type { ProviderCredentials } from '../credentials.ts';
+import type { Access } from '../provider-subscription.ts';
 import { type SavedSession, VaultError } from '../vault.ts';
 import type { VaultKey } from '../vault-key.ts';
 
@@ -23,7 +24,7 @@ const ACCOUNT_CHANGED = 'The Party Tyme account changed. Sign in and press Play 
 const LOCKED = 'Saved Party Tyme sign-in could not be opened. Unlock secure storage or reconnect in Sources.';
 
 /** How Party Tyme lets the host in, and answers in his name. */
-export class PartyTymeAccess {
+export class PartyTymeAccess implements Access<PartyTymeStatus> {
   readonly account: Account<PartyTymeSignIn, PartyTymeStatus>;
   readonly #running: Running;
   readonly #key: VaultKey;
@@ -44,7 +45,7 @@ export class PartyTymeAccess {
         const { session, isPremium } = await inTime(signal, (ends) => api.signIn(login, ends));
         const accountScope = await this.#key.scopeFor(login.username);
         signal.throwIfAborted();
-        // All at once: who signs out from here on forgets it after that.
+        // Nothing is waited for before it is saved: a sign-out from here on comes later, and removes it.
         const saved = await Promise.all([
           account.save(account.credentials, { ...login, accountScope }),
           account.save(account.sessions, savedSession(session, accountScope)),

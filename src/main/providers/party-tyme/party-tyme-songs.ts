@@ -2,7 +2,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
 import type { Running } from '../../running.ts';
 import { PLAYS, type SongService } from '../account-songs.ts';
-import type { PartyTymeAccess, PartyTymeSignIn } from './party-tyme-access.ts';
+import type { PartyTymeAccess } from './party-tyme-access.ts';
 import { contentKeyOf, downloadVideo, OCCUPIED, savedFingerprint, videoPath } from './video-file.ts';
 
 const PREPARING = 'Preparing the Party Tyme video. Press Play when it’s ready.';
@@ -11,7 +11,7 @@ export function partyTymeSongs(
   running: Running,
   access: PartyTymeAccess,
   check: CheckSongFile,
-): SongService<'partytyme', PartyTymeSignIn, URL> {
+): SongService<'partytyme', URL> {
   /** The fingerprint of a video that an earlier run has left whole. */
   const findSaved = async (path: string, address: URL, signal: AbortSignal) => {
     const noted = await savedFingerprint(path, contentKeyOf(address));

@@ -13,6 +13,9 @@ export interface Given extends CommandLine {
   readonly input: AsyncIterable<Uint8Array>;
 }
 
+/** Cursors are longer. */
+const LONGEST_WORD = 50;
+
 /** What the host answers, or what the tool knows itself. */
 export async function runCommand(given: Given): Promise<unknown> {
   const { client, path, values, operands } = given;
@@ -28,7 +31,8 @@ export async function runCommand(given: Given): Promise<unknown> {
     case 'library': {
       const cursor = values.get('--cursor');
       if (cursor !== undefined && second !== undefined) throw refusal('Choose only one cursor.');
-      return client.library(first ?? '', cursor ?? second, values.get('--limit'));
+      const found = client.library(first ?? '', cursor ?? second, values.get('--limit'));
+      return second === undefined ? found : found.catch((error) => throwUnquoted(error, second));
     }
     case 'queue':
       return runQueueCommand(given, action);
@@ -46,6 +50,14 @@ export async function runCommand(given: Given): Promise<unknown> {
     default:
       return client.operate({ operation: path.join('.'), ...argumentsOf(path.join(' '), given) });
   }
+}
+
+/** Scripts branch on the code, so it stays that of a bad cursor. */
+function throwUnquoted(error: unknown, second: string): never {
+  const isAboutCursor = error instanceof ControlError && ['stale-cursor', 'invalid-request'].includes(error.code);
+  if (!isAboutCursor || second.length > LONGEST_WORD) throw error;
+  const sentence = 'Put a search of several words in quotes. A second word counts as the cursor of an earlier search.';
+  throw new ControlError(error.code, sentence);
 }
 
 /** For an operation of the host. A number that is none is refused with the other arguments. */

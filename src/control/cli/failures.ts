@@ -34,6 +34,16 @@ export function consequenceOf({ code }: ControlError): Consequence {
   return CONSEQUENCES[code] ?? { status: 1 };
 }
 
+/** The host says the same of an ID that nothing bears, such as a name typed in its place. */
+const HINTS_OF_REFUSALS: Readonly<Record<string, string>> = {
+  INVALID_STATE: 'Run melvane-cli queue list to see the requests and their IDs.',
+  NOT_AVAILABLE: 'Run melvane-cli library search to find songs and their IDs.',
+};
+
+export function hintOfRefusal(code: unknown): string | undefined {
+  return HINTS_OF_REFUSALS[String(code)];
+}
+
 /** The host answered, and refused. Some refusals only say that the show has moved on meanwhile. */
 export function statusOfRefusal(code: unknown): number {
   return code === 'REVISION_CONFLICT' || code === 'STALE_SHOW' || code === 'STALE_EPOCH' ? RETRY : 1;

@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/record.ts';
-import { CONTROL_LIMITS, ControlError } from '../protocol.ts';
+import { CONTROL_LIMITS, ControlError, isControlId } from '../protocol.ts';
 import { parseControlQueueEnvelope } from '../queue.ts';
 import type { HostReply } from './client.ts';
 import type { Given } from './commands.ts';
@@ -10,6 +10,15 @@ const OF_REQUEST: Readonly<Record<string, string>> = {
   reject: 'rejectRequest',
   remove: 'removeRequest',
   promote: 'promoteRequest',
+};
+
+/** Where each ID of a command is found. */
+const FOUND_BY: Readonly<Record<string, string>> = {
+  requestId: 'queue list',
+  beforeRequestId: 'queue list',
+  versionId: 'library search',
+  singerId: 'singers list',
+  coSingerId: 'singers list',
 };
 
 export async function runQueueCommand(given: Given, action: string): Promise<HostReply> {
@@ -26,13 +35,18 @@ export async function runQueueCommand(given: Given, action: string): Promise<Hos
   const { result } = await client.queue();
   if (!isRecord(result)) throw unexpectedData();
   const { showId, hostEpoch, revision } = result;
+  const command = queueCommand(given, action);
+  for (const [name, id] of Object.entries(command)) {
+    if (!FOUND_BY[name] || id === null || isControlId(id)) continue;
+    throw refusal(`"${id}" is not an ID. Run melvane-cli ${FOUND_BY[name]} to find it.`);
+  }
   return client.changeQueue(
     parseControlQueueEnvelope({
       commandId: crypto.randomUUID(),
       showId,
       hostEpoch,
       expectedRevision: revision,
-      command: queueCommand(given, action),
+      command,
     }),
   );
 }

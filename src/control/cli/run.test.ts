@@ -33,6 +33,9 @@ async function run(words: readonly string[], environment: Readonly<Record<string
   return { status, out: out.join(''), err: err.join('') };
 }
 
+const answers = (status: number, type: string, body: string) => (response: ServerResponse) =>
+  void response.writeHead(status, { 'content-type': type }).end(body);
+
 const at = (host: { profileDirectory: string }) => ['--profile-dir', host.profileDirectory];
 
 test.each([
@@ -66,6 +69,35 @@ test.each([
     status,
     out: '',
     err: 'Error: Read\\nagain.\n',
+  });
+});
+
+test.each([
+  [['queue', 'accept', 'Zoë'], 2, '"Zoë" is not an ID. Run melvane-cli queue list to find it.'],
+  [
+    ['queue', 'add', 'v1', '--singer', 'Mary Ann'],
+    2,
+    '"Mary Ann" is not an ID. Run melvane-cli singers list to find it.',
+  ],
+  [
+    ['queue', 'accept', 'Bo'],
+    1,
+    'Request is not pending\nRun melvane-cli queue list to see the requests and their IDs.',
+  ],
+  [['library', 'find', 'harbour'], 75, 'Put a search of several words in quotes.'],
+  [['library', 'find', 'Zoë'], 2, 'Put a search of several words in quotes.'],
+  [['library', 'harbour', 'x'.repeat(90)], 75, 'The library changed.'],
+])('%j is answered with what to type instead', async (words, status, sentence) => {
+  const stale = { ok: false, error: { code: 'stale-cursor', message: 'The library changed.' } };
+  await using host = await startStandInHost({
+    'GET /v1/queue': QUEUE,
+    'POST /v1/queue/commands': { ok: false, revision: 8, code: 'INVALID_STATE', message: 'Request is not pending' },
+    [`GET /v1/library?q=${words[1]}&cursor=${words[2]}`]: answers(409, 'application/json', JSON.stringify(stale)),
+  });
+  expect(await run([...words, ...at(host)])).toEqual({
+    status,
+    out: '',
+    err: expect.stringMatching(`^Error: ${sentence}`),
   });
 });
 
@@ -116,8 +148,6 @@ test('what the host does not allow is never sent', async () => {
   expect(host.asked.map(({ what }) => what)).toEqual(['GET /v1/capabilities']);
 });
 
-const answers = (status: number, type: string, body: string) => (response: ServerResponse) =>
-  void response.writeHead(status, { 'content-type': type }).end(body);
 const told = JSON.stringify({ ok: false, error: { code: 'unauthorized', message: 'Send me your token again.' } });
 
 test.each([

@@ -5,7 +5,7 @@ import { ControlClient, type HostReply } from './client.ts';
 import { runCommand } from './commands.ts';
 import { COMPLETION_SCRIPTS } from './completions/scripts.ts';
 import { type CliSurroundings, readConfiguration } from './configuration.ts';
-import { consequenceOf, statusOfRefusal } from './failures.ts';
+import { consequenceOf, hintOfRefusal, statusOfRefusal } from './failures.ts';
 import { COMPLETION_SHELLS } from './grammar.ts';
 import { helpFor } from './help.ts';
 import { formatOutput, plainText } from './output.ts';
@@ -39,7 +39,7 @@ export async function runCli(words: readonly string[], cli: CliProcess): Promise
     const { status, hint } = consequenceOf(error);
     const { code, message } = error;
     if (output.isJson) cli.err(`${JSON.stringify({ ok: false, error: { code, message, hint } })}\n`);
-    else cli.err(`Error: ${plainText(message)}\n${hint ? `${hint}\n` : ''}`);
+    else cli.err(errorText(message, hint));
     return status;
   }
 }
@@ -76,7 +76,8 @@ async function answer(words: readonly string[], cli: CliProcess, output: { isJso
   const refused = isRecord(reply) && isRecord(reply.result) && reply.result.ok === false ? reply.result : null;
   if (refused) {
     const sentence = refused.message ?? refused.error ?? 'The host rejected the operation.';
-    cli.err(output.isJson ? `${JSON.stringify(reply)}\n` : `Error: ${plainText(String(sentence))}\n`);
+    if (output.isJson) cli.err(`${JSON.stringify(reply)}\n`);
+    else cli.err(errorText(String(sentence), hintOfRefusal(refused.code)));
     return statusOfRefusal(refused.code);
   }
   if (values.has('--include-token')) {
@@ -87,6 +88,10 @@ async function answer(words: readonly string[], cli: CliProcess, output: { isJso
   const inColor = cli.isTerminal && cli.environment.NO_COLOR === undefined && !values.has('--no-color');
   cli.out(formatOutput(reply, format, inColor));
   return 0;
+}
+
+function errorText(sentence: string, hint: string | undefined): string {
+  return `Error: ${plainText(sentence)}\n${hint ? `${hint}\n` : ''}`;
 }
 
 function versionText({ version, commit, buildDate }: BuildRecord): string {

@@ -29,17 +29,10 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
       if (catalog !== 'catalog') throw new AccountError('not-supported');
       return access.ask(signal, (ask) => requestKit(ask, songId, mediaDomains()));
     },
-    async bring({ source, offer, folder, signal, report }) {
+    async bring(song) {
+      const { source, offer, folder, signal } = song;
       const path = kitPath(folder, source.songId, offer);
-      const { fingerprint } =
-        (await openKit(path, offer, signal)) ??
-        (await downloadKit(path, folder, {
-          described: offer,
-          mediaDomains: mediaDomains(),
-          signal,
-          arriving: (received, total) => report({ phase: 'downloading', received, total }),
-          checking: () => report({ phase: 'checking', received: 0, total: null }),
-        }));
+      const { fingerprint } = (await openKit(path, offer, signal)) ?? (await downloadKit(path, song, mediaDomains()));
       return { path, fingerprint };
     },
     async rightTo({ versionId, offer, media, signIn, isActive, signal }) {

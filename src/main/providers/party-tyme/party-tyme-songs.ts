@@ -31,15 +31,14 @@ export function partyTymeSongs(
     },
     isKnown: () => running.deployment.partyTyme !== null,
     offerOf: ({ videoId }, signal) => access.videoAddress(videoId, signal),
-    async bring({ source, offer: address, folder, signal, report, isPlaying }) {
-      const path = videoPath(folder, source.videoId);
-      const saved = await findSaved(path, address, signal);
+    async bring(song) {
+      const path = videoPath(song.folder, song.source.videoId);
+      const saved = await findSaved(path, song.offer, song.signal);
       if (saved !== null) return { path, fingerprint: saved };
       // A song is sung to its end from the video that it was begun with.
-      if (isPlaying()) throw new Refusal(PLAYS);
+      if (song.isPlaying()) throw new Refusal(PLAYS);
       const origins = running.deployment.partyTyme?.videoOrigins ?? [];
-      const arriving = (received: number, total: number | null) => report({ phase: 'downloading', received, total });
-      return { path, fingerprint: await downloadVideo(path, { folder, address, origins, signal, arriving }) };
+      return { path, fingerprint: await downloadVideo(path, song, origins) };
     },
     async rightTo({ offer, media, signIn, isActive, signal }) {
       // Whatever the service has by now: the song is under way.

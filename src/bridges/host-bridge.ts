@@ -13,7 +13,7 @@ import { localControl } from './local-control.ts';
 import { localShowPresence } from './local-show-presence.ts';
 import { lyricPairs } from './lyric-pairs.ts';
 import { mediaTools } from './media-tools.ts';
-import type { Bridge } from './members.ts';
+import { type Bridge, joined } from './members.ts';
 import { playback } from './playback.ts';
 import { preparation } from './preparation.ts';
 import { providerCatalogs } from './provider-catalogs.ts';
@@ -31,40 +31,43 @@ import { vocalMix } from './vocal-mix.ts';
 import { youtubeDownloads } from './youtube-downloads.ts';
 import { youtubeSearch } from './youtube-search.ts';
 
-/** Everything that the host window can ask for and hear: `qmr` in its page. */
-export const hostBridge = {
-  ...show,
-  ...shell,
-  ...shortcuts,
-  ...collections,
-  ...exports,
-  ...sessions,
-  ...showReports,
-  ...library,
-  ...communityCatalog,
-  ...foundSongs,
-  ...providerCatalogs,
-  ...karaokeProviders,
-  ...vocalMix,
-  ...lyricPairs,
-  ...filenameMetadata,
-  ...mediaTools,
-  ...playback,
-  ...preparation,
-  ...youtubeDownloads,
-  ...youtubeSearch,
-  ...songRatings,
-  ...trackAdjustments,
-  ...bumpers,
-  ...audience,
-  ...singerPreview,
-  ...singerScreens,
-  ...internetRoom,
-  ...lanRoom,
-  ...remoteHostController,
-  ...localShowPresence,
-  ...localControl,
-  ...desktopUpdates,
+/** Everything that the host window can ask for and hear, by capability. */
+export const hostTables = {
+  show,
+  shell,
+  shortcuts,
+  collections,
+  exports,
+  sessions,
+  showReports,
+  library,
+  communityCatalog,
+  foundSongs,
+  providerCatalogs,
+  karaokeProviders,
+  vocalMix,
+  lyricPairs,
+  filenameMetadata,
+  mediaTools,
+  playback,
+  preparation,
+  youtubeDownloads,
+  youtubeSearch,
+  songRatings,
+  trackAdjustments,
+  bumpers,
+  audience,
+  singerPreview,
+  singerScreens,
+  internetRoom,
+  lanRoom,
+  remoteHostController,
+  localShowPresence,
+  localControl,
+  desktopUpdates,
 };
+
+/** The same in one: `qmr` in its page. */
+export const hostBridge = joined(hostTables);
 
 export type HostBridge = Bridge<typeof hostBridge>;

@@ -4,9 +4,9 @@
  *
  * To add a message: a line in the table of its capability, such as `playback.ts`; a new table also goes into
  * `host-bridge.ts`. The displays have tables of their own, such as `queue-display-bridge.ts`. Then, in the folder of that
- * capability in `src/main`, in its `…-channels.ts`, which `start-show.ts` calls:
- * - `request`, which a page calls as `bridge.NAME(…)`: `NAME` in what answers the table. It gets what came unparsed,
- *   checks it, and leaves the work to a service.
+ * capability in `src/main`:
+ * - `request`, which a page calls as `bridge.NAME(…)`: `NAME` in what answers the table, in the `…-channels.ts`. It gets
+ *   what came unparsed, checks it, and leaves the work to a service. `start-show.ts` lists who answers each table.
  * - `listener`, which a page hears with `bridge.NAME(callback)`: `running.tellHost(TABLE.NAME, …)`. Take `recordListener`
  *   for a large value of which little changes.
  */
@@ -62,6 +62,17 @@ export function recordListener<Value extends object>(channel: string): ListenerM
 
 export function oneWay<Values extends readonly unknown[]>(channel: string): OneWayMember<Values> {
   return { kind: 'one-way', channel };
+}
+
+type Joined<Tables> = {
+  readonly [Name in keyof Tables]: (table: Tables[Name]) => void;
+}[keyof Tables] extends (table: infer All) => void
+  ? All
+  : never;
+
+/** All members of several tables in one. */
+export function joined<Tables extends Readonly<Record<string, ChannelTable>>>(tables: Tables): Joined<Tables> {
+  return Object.assign({}, ...Object.values(tables));
 }
 
 /** The object that the page sees, made from a table. */

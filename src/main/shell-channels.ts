@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
-import { shell, type WorkspaceMenuContext } from '../bridges/shell.ts';
+import type { Answers } from '../bridges/members.ts';
+import type { shell, WorkspaceMenuContext } from '../bridges/shell.ts';
 import { applySettingsPatch } from '../domain/settings/parse-settings.ts';
 import { nextAccentColor } from '../domain/settings/vocabularies.ts';
 import { isRecord } from '../shared/record.ts';
@@ -11,7 +12,6 @@ import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import type { Preferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
 import { searchableSources } from './sources/searchable-sources.ts';
-import type { WindowChannels } from './window-channels.ts';
 
 export interface ShellChannelPorts {
   readonly preferences: Preferences;
@@ -23,11 +23,11 @@ export interface ShellChannelPorts {
   toggleHostFullscreen(): void;
 }
 
-export function serveShell(channels: WindowChannels, running: Running, ports: ShellChannelPorts): void {
+export function shellAnswers(running: Running, ports: ShellChannelPorts): Answers<typeof shell> {
   const { preferences, logo, menu, display } = ports;
   const { desktop, application } = running;
 
-  channels.answer('host', shell, {
+  return {
     getAppVersion: () => application.facts.version,
     appReady: ports.hostPageReady,
     getSettings: () => ({
@@ -61,7 +61,7 @@ export function serveShell(channels: WindowChannels, running: Running, ports: Sh
     toggleHostFullscreen: ports.toggleHostFullscreen,
     toggleDisplayFullscreen: display.toggleFullscreen,
     openDisplay: display.openForHost,
-  });
+  };
 }
 
 function configurationFile(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { hostTables } from '../bridges/host-bridge.ts';
 import { shell } from '../bridges/shell.ts';
 import { compactShow } from '../domain/show/compact-show.ts';
 import { createInitialState } from '../domain/show/initial-state.ts';
@@ -9,51 +10,52 @@ import { removeUnfinishedFiles } from '../machine/replace-file.ts';
 import type { ApplicationFacts } from '../platform/application.ts';
 import type { Desktop } from '../platform/platform.ts';
 import { sentenceOf } from '../shared/failure.ts';
-import { serveAudience } from './audience/audience-channels.ts';
-import { serveBumpers } from './bumpers/bumper-channels.ts';
-import { serveLocalControl } from './control/local-control-channels.ts';
+import { audienceAnswers } from './audience/audience-channels.ts';
+import { bumpersAnswers } from './bumpers/bumper-channels.ts';
+import { localControlAnswers } from './control/local-control-channels.ts';
 import { readDeployment, releasePage } from './deployment.ts';
-import { serveDesktopUpdates } from './desktop-updates/update-channels.ts';
+import { desktopUpdatesAnswers } from './desktop-updates/update-channels.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { openDisplayLogo } from './displays/display-logo.ts';
 import { createDisplayPublication } from './displays/display-publication.ts';
 import { createSingerDisplay } from './displays/singer-display.ts';
 import type { FirstSteps } from './first-steps.ts';
-import { serveLibrary } from './library/library-channels.ts';
+import { filenameMetadataAnswers } from './library/filename-metadata/filename-metadata-channels.ts';
+import { libraryAnswers, lyricPairsAnswers } from './library/library-channels.ts';
 import { createAbout } from './menu/about.ts';
 import { createApplicationMenu } from './menu/application-menu.ts';
 import { createMenuActions } from './menu/menu-actions.ts';
 import { hearSingerDisplay } from './playback/display-messages.ts';
-import { servePlayback } from './playback/playback-channels.ts';
+import { playbackAnswers, trackAdjustmentsAnswers, vocalMixAnswers } from './playback/playback-channels.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import { openPreferences } from './preferences/preferences.ts';
-import { serveShortcuts } from './preferences/shortcut-channels.ts';
-import { servePreparation } from './preparation/preparation-channels.ts';
-import { serveMediaTools } from './programs/media-tool-channels.ts';
-import { serveKaraokeProviders } from './providers/provider-channels.ts';
-import { serveRemoteController } from './rooms/controller/controller-channels.ts';
-import { serveLanRoom } from './rooms/lan/lan-room-channels.ts';
-import { serveSingerScreens } from './rooms/mirror/singer-screen-channels.ts';
-import { serveLocalShowPresence } from './rooms/presence/presence-channels.ts';
-import { serveInternetRoom } from './rooms/relay/internet-room-channels.ts';
+import { shortcutsAnswers } from './preferences/shortcut-channels.ts';
+import { preparationAnswers } from './preparation/preparation-channels.ts';
+import { mediaToolsAnswers } from './programs/media-tool-channels.ts';
+import { karaokeProvidersAnswers } from './providers/provider-channels.ts';
+import { remoteHostControllerAnswers } from './rooms/controller/controller-channels.ts';
+import { lanRoomAnswers } from './rooms/lan/lan-room-channels.ts';
+import { singerPreviewAnswers, singerScreensAnswers } from './rooms/mirror/singer-screen-channels.ts';
+import { localShowPresenceAnswers } from './rooms/presence/presence-channels.ts';
+import { internetRoomAnswers } from './rooms/relay/internet-room-channels.ts';
 import type { Running } from './running.ts';
 import type { RunningParts } from './running-parts.ts';
 import type { Services } from './services.ts';
-import { serveExports } from './sessions/export-channels.ts';
-import { serveSessions } from './sessions/session-files.ts';
-import { serveShowReports } from './sessions/show-report-channels.ts';
-import { serveShell } from './shell-channels.ts';
+import { exportsAnswers } from './sessions/export-channels.ts';
+import { sessionsAnswers } from './sessions/session-files.ts';
+import { showReportsAnswers } from './sessions/show-report-channels.ts';
+import { shellAnswers } from './shell-channels.ts';
 import { createAvailabilityDeadline } from './show/availability-deadline.ts';
 import { createHostView } from './show/host-view-of-show.ts';
 import { createShowChanges } from './show/show-changes.ts';
-import { serveShow } from './show/show-channels.ts';
-import { serveCommunityCatalog } from './sources/community/community-channels.ts';
-import { serveFoundSongs } from './sources/found-song-channels.ts';
-import { serveProviderCatalogs } from './sources/provider-catalog-channels.ts';
-import { serveSongRatings } from './sources/song-rating-channels.ts';
-import { serveVideoDownloads } from './sources/youtube/downloads/download-channels.ts';
-import { serveYouTubeSearch } from './sources/youtube/youtube-channels.ts';
-import { serveCollections } from './store/collection-channels.ts';
+import { showAnswers } from './show/show-channels.ts';
+import { communityCatalogAnswers } from './sources/community/community-channels.ts';
+import { foundSongsAnswers } from './sources/found-song-channels.ts';
+import { providerCatalogsAnswers } from './sources/provider-catalog-channels.ts';
+import { songRatingsAnswers } from './sources/song-rating-channels.ts';
+import { youtubeDownloadsAnswers } from './sources/youtube/downloads/download-channels.ts';
+import { youtubeSearchAnswers } from './sources/youtube/youtube-channels.ts';
+import { collectionsAnswers } from './store/collection-channels.ts';
 import { Store } from './store/store.ts';
 import { createWindowChannels } from './window-channels.ts';
 import type { HostEntrance } from './windows/host-entrance.ts';
@@ -194,57 +196,64 @@ async function buildShell(
   parts.menu = menu;
 
   services.desktopUpdates.open();
-  const channels = createWindowChannels(running, services);
-  serveSingerScreens(channels, services);
-  serveLocalShowPresence(channels, services);
   await services.singerScreens.open();
-  serveLanRoom(channels, running, services);
-  serveRemoteController(channels, services);
-  serveInternetRoom(channels, running, services, dispatchMenuAction);
-  serveLibrary(channels, running, services);
-  serveMediaTools(channels, running, services);
   services.bumperMusic.open();
-  serveBumpers(channels, running, services);
-  serveAudience(channels, running, services);
   services.songOnDisplay.open();
+  services.showReports.open();
+  services.localControl.open(entrance.dispatch);
+  const channels = createWindowChannels(running, services);
   services.queueDisplay.serve(channels);
-  servePlayback(channels, services);
-  servePreparation(channels, running, services);
-  serveFoundSongs(channels, services);
-  serveVideoDownloads(channels, running, services);
-  serveProviderCatalogs(channels, running, services);
-  serveYouTubeSearch(channels, running, services);
-  serveKaraokeProviders(channels, services);
-  serveSongRatings(channels, running, services);
   hearSingerDisplay(channels, running, services, {
     pageReportsReady: display.pageReportsReady,
     toggleFullscreen: display.toggleFullscreen,
     dispatch: entrance.dispatch,
   });
-  serveShow(channels, running, services, deadline, hostView);
-  serveCollections(channels, running);
-  serveCommunityCatalog(channels, running, services);
-  serveExports(channels, running, services);
-  serveSessions(channels, services);
-  services.showReports.open();
-  serveShowReports(channels, running, services);
-  serveDesktopUpdates(channels, services);
-  services.localControl.open(entrance.dispatch);
-  serveLocalControl(channels, running, services);
-  serveShortcuts(channels, running, shortcuts);
   let isFirstReport = true;
-  serveShell(channels, running, {
-    preferences,
-    shortcuts,
-    logo,
-    menu,
-    display,
-    toggleHostFullscreen,
-    hostPageReady() {
-      entrance.pageReportsReady();
-      if (isFirstReport) services.desktopUpdates.checkAtStart().catch(reportFault);
-      isFirstReport = false;
-    },
+  channels.answer('host', hostTables, {
+    show: showAnswers(running, services, deadline, hostView),
+    shell: shellAnswers(running, {
+      preferences,
+      shortcuts,
+      logo,
+      menu,
+      display,
+      toggleHostFullscreen,
+      hostPageReady() {
+        entrance.pageReportsReady();
+        if (isFirstReport) services.desktopUpdates.checkAtStart().catch(reportFault);
+        isFirstReport = false;
+      },
+    }),
+    shortcuts: shortcutsAnswers(running, shortcuts),
+    collections: collectionsAnswers(running),
+    exports: exportsAnswers(running, services),
+    sessions: sessionsAnswers(services),
+    showReports: showReportsAnswers(running, services),
+    library: libraryAnswers(running, services),
+    communityCatalog: communityCatalogAnswers(running, services),
+    foundSongs: foundSongsAnswers(services),
+    providerCatalogs: providerCatalogsAnswers(running, services),
+    karaokeProviders: karaokeProvidersAnswers(services),
+    vocalMix: vocalMixAnswers(services),
+    lyricPairs: lyricPairsAnswers(services),
+    filenameMetadata: filenameMetadataAnswers(running),
+    mediaTools: mediaToolsAnswers(running, services),
+    playback: playbackAnswers(services),
+    preparation: preparationAnswers(running, services),
+    youtubeDownloads: youtubeDownloadsAnswers(running, services),
+    youtubeSearch: youtubeSearchAnswers(running, services),
+    songRatings: songRatingsAnswers(running, services),
+    trackAdjustments: trackAdjustmentsAnswers(services),
+    bumpers: bumpersAnswers(channels, running, services),
+    audience: audienceAnswers(channels, running, services),
+    singerPreview: singerPreviewAnswers(channels, services),
+    singerScreens: singerScreensAnswers(services),
+    internetRoom: internetRoomAnswers(running, services, dispatchMenuAction),
+    lanRoom: lanRoomAnswers(running, services),
+    remoteHostController: remoteHostControllerAnswers(services),
+    localShowPresence: localShowPresenceAnswers(services),
+    localControl: localControlAnswers(running, services),
+    desktopUpdates: desktopUpdatesAnswers(services),
   });
 
   desktop.monitors.added.subscribe(display.monitorAdded);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { library } from '../bridges/library.ts';
 import { createMessageDesk } from '../platform/messages.ts';
 import type { Desktop, Sender } from '../platform/platform.ts';
-import { serveLibrary } from './library/library-channels.ts';
+import { libraryAnswers } from './library/library-channels.ts';
 import { runningTrial } from './running.fixture.ts';
 import { createWindowChannels } from './window-channels.ts';
 
@@ -10,7 +10,7 @@ test('what a page asks after the show was closed is refused, and no fault', asyn
   const { running, parts, services, close } = runningTrial();
   const messages = createMessageDesk();
   parts.desktop = { messages } as Partial<Desktop> as Desktop;
-  serveLibrary(createWindowChannels(running, services), running, services);
+  createWindowChannels(running, services).answer('host', library, libraryAnswers(running, services));
   const host = { window: running.hostWindow } as Sender;
   const ask = () => messages.answer(host, library.getLibraryMediaEntries.channel, []);
   expect(await ask()).toEqual([]);

@@ -1,5 +1,6 @@
-import { bumpers } from '../../bridges/bumpers.ts';
+import type { bumpers } from '../../bridges/bumpers.ts';
 import { displayBridge } from '../../bridges/display-bridge.ts';
+import type { Answers } from '../../bridges/members.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
@@ -7,8 +8,21 @@ import type { Uses } from '../services.ts';
 import type { WindowChannels } from '../window-channels.ts';
 import { BUMPER_TYPES } from './bumper-list.ts';
 
-export function serveBumpers(channels: WindowChannels, running: Running, { bumperMusic }: Uses<'bumperMusic'>): void {
-  channels.answer('host', bumpers, {
+export function bumpersAnswers(
+  channels: WindowChannels,
+  running: Running,
+  { bumperMusic }: Uses<'bumperMusic'>,
+): Answers<typeof bumpers> {
+  channels.hearSingerDisplay(displayBridge.bumperAck, bumperMusic.hearAnswer);
+  channels.hearSingerDisplay(displayBridge.bumperEvent, (event) => {
+    if (!isRecord(event)) return;
+    const { type, generation } = event;
+    if ((type === 'ended' || type === 'error') && typeof generation === 'string') {
+      bumperMusic.follow({ type, generation });
+    }
+  });
+
+  return {
     getBumpers: () => bumperMusic.info,
     addBumpers: async () => {
       bumperMusic.check();
@@ -36,14 +50,5 @@ export function serveBumpers(channels: WindowChannels, running: Running, { bumpe
       await bumperMusic.stop();
       return bumperMusic.info;
     },
-  });
-
-  channels.hearSingerDisplay(displayBridge.bumperAck, bumperMusic.hearAnswer);
-  channels.hearSingerDisplay(displayBridge.bumperEvent, (event) => {
-    if (!isRecord(event)) return;
-    const { type, generation } = event;
-    if ((type === 'ended' || type === 'error') && typeof generation === 'string') {
-      bumperMusic.follow({ type, generation });
-    }
-  });
+  };
 }

@@ -1,14 +1,14 @@
-import { desktopUpdates } from '../../bridges/desktop-updates.ts';
+import type { desktopUpdates } from '../../bridges/desktop-updates.ts';
+import type { Answers } from '../../bridges/members.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 
-export function serveDesktopUpdates(channels: WindowChannels, services: Uses<'desktopUpdates'>): void {
+export function desktopUpdatesAnswers(services: Uses<'desktopUpdates'>): Answers<typeof desktopUpdates> {
   const updates = services.desktopUpdates;
-  channels.answer('host', desktopUpdates, {
+  return {
     desktopUpdateStatus: () => updates.status,
     checkDesktopUpdate: () => updates.check(true),
     downloadDesktopUpdate: updates.download,
     installDesktopUpdate: updates.upgradeNow,
     revealDesktopUpdate: updates.reveal,
-  });
+  };
 }

@@ -15,7 +15,7 @@ import { type AnsweredQuestions, answeredQuestions } from '../window-channels.fi
 import { EmbeddedMetadata } from './embedded-metadata.ts';
 import { createMediaReview } from './files/media-review.ts';
 import { createLibraryImports } from './import/library-imports.ts';
-import { type LibraryServices, serveLibrary } from './library-channels.ts';
+import { type LibraryServices, libraryAnswers } from './library-channels.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
 import { LyricPairImport } from './lyric-pairs/lyric-pair-import.ts';
 
@@ -26,18 +26,17 @@ let ask: AnsweredQuestions['ask'];
 beforeEach(() => {
   trial = libraryTrial();
   const underWay = new UnderWay();
-  const lyricPairImport = new LyricPairImport(trial.running, underWay);
+  const { conversion } = new LyricPairImport(trial.running, underWay);
   services = {
     underWay,
     mediaChecks: new MediaChecks(),
-    libraryImports: createLibraryImports(trial.running, underWay, lyricPairImport.conversion),
-    lyricPairImport,
+    libraryImports: createLibraryImports(trial.running, underWay, conversion),
     mediaReview: createMediaReview(trial.running),
     embeddedMetadata: new EmbeddedMetadata(trial.running, fingerprintMedia),
   };
   const questions = answeredQuestions();
   ask = questions.ask;
-  serveLibrary(questions.channels, trial.running, services);
+  questions.channels.answer('host', library, libraryAnswers(trial.running, services));
 });
 afterEach(async () => {
   await services.libraryImports.shutdown();

@@ -1,12 +1,10 @@
-import { type LocalMediaRemoval, library, MAX_LIBRARY_METADATA_BATCH } from '../../bridges/library.ts';
-import { lyricPairs } from '../../bridges/lyric-pairs.ts';
+import { type LocalMediaRemoval, type library, MAX_LIBRARY_METADATA_BATCH } from '../../bridges/library.ts';
+import type { lyricPairs } from '../../bridges/lyric-pairs.ts';
 import type { Answers } from '../../bridges/members.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { shortString } from '../../shared/short-string.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
-import { serveFilenameMetadata } from './filename-metadata/filename-metadata-channels.ts';
 import { createLibraryFilenames, libraryMediaEntries, revealMedia } from './files/library-entries.ts';
 import { relinkMedia } from './files/relink-song.ts';
 import { removeLocalMedia } from './files/remove-songs.ts';
@@ -16,22 +14,17 @@ import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { LibraryOperations, refused } from './library-operations.ts';
 import type { LibraryRunning } from './library-running.ts';
 
-export type LibraryServices = Uses<
-  'embeddedMetadata' | 'libraryImports' | 'lyricPairImport' | 'mediaReview' | 'mediaChecks' | 'underWay'
->;
+export type LibraryServices = Uses<'embeddedMetadata' | 'libraryImports' | 'mediaReview' | 'mediaChecks' | 'underWay'>;
 
 /** The host's own songs. */
-export function serveLibrary(
-  channels: WindowChannels,
+export function libraryAnswers(
   running: LibraryRunning,
-  { embeddedMetadata, libraryImports, lyricPairImport, mediaReview, mediaChecks, underWay }: LibraryServices,
-): void {
+  { embeddedMetadata, libraryImports, mediaReview, mediaChecks, underWay }: LibraryServices,
+): Answers<typeof library> {
   const operations = new LibraryOperations(running, underWay);
   const metadata = new LibraryMediaMetadata();
 
-  lyricPairImport.removeUnfinished();
-  serveFilenameMetadata(channels, running);
-  channels.answer('host', library, {
+  return {
     ...importAnswers(libraryImports),
     getLibraryMetadata(ids, dateOnly) {
       const onlyDates = dateOnly ?? false;
@@ -64,15 +57,19 @@ export function serveLibrary(
     cancelEmbeddedMetadata(requestId) {
       if (isUuid(requestId)) embeddedMetadata.cancel(requestId);
     },
-  });
-  channels.answer('host', lyricPairs, {
+  };
+}
+
+export function lyricPairsAnswers({ lyricPairImport }: Uses<'lyricPairImport'>): Answers<typeof lyricPairs> {
+  lyricPairImport.removeUnfinished();
+  return {
     cdg: {
       status: () => lyricPairImport.status(),
       start: () => lyricPairImport.choose(),
       cancel: (id) => typeof id === 'string' && lyricPairImport.cancel(id),
     },
     chooseLyricBackdrop: () => lyricPairImport.chooseBackdrop(),
-  });
+  };
 }
 
 function importAnswers({ importFiles, job }: LibraryImports): Pick<Answers<typeof library>, 'importFiles' | 'imports'> {

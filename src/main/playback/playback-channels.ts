@@ -1,32 +1,31 @@
-import { playback } from '../../bridges/playback.ts';
-import { trackAdjustments as adjustments } from '../../bridges/track-adjustments.ts';
-import { vocalMix as mix } from '../../bridges/vocal-mix.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { playback } from '../../bridges/playback.ts';
+import type { trackAdjustments as adjustments } from '../../bridges/track-adjustments.ts';
+import type { vocalMix as mix } from '../../bridges/vocal-mix.ts';
 import { isRecord } from '../../shared/record.ts';
 import { shortString } from '../../shared/short-string.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
-import type { WindowChannels } from '../window-channels.ts';
 
-export function servePlayback(
-  channels: WindowChannels,
-  {
-    transportActions,
-    playbackTimeline,
-    showAutomation,
-    trackAdjustments,
-    vocalMix,
-  }: Uses<'playbackTimeline' | 'showAutomation' | 'trackAdjustments' | 'transportActions' | 'vocalMix'>,
-): void {
-  channels.answer('host', adjustments, {
+export function trackAdjustmentsAnswers({ trackAdjustments }: Uses<'trackAdjustments'>): Answers<typeof adjustments> {
+  return {
     getTrackAdjustments: trackAdjustments.snapshot,
     applyTrackAdjustment: trackAdjustments.apply,
     saveTrackAdjustment: trackAdjustments.save,
     checkTrackAdjustment: trackAdjustments.check,
-  });
-  channels.answer('host', mix, {
-    vocalMix: { status: () => vocalMix.status, set: (command) => vocalMix.set(command) },
-  });
-  channels.answer('host', playback, {
+  };
+}
+
+export function vocalMixAnswers({ vocalMix }: Uses<'vocalMix'>): Answers<typeof mix> {
+  return { vocalMix: { status: () => vocalMix.status, set: (command) => vocalMix.set(command) } };
+}
+
+export function playbackAnswers({
+  transportActions,
+  playbackTimeline,
+  showAutomation,
+}: Uses<'playbackTimeline' | 'showAutomation' | 'transportActions'>): Answers<typeof playback> {
+  return {
     playPause: () => transportActions.playPause(() => true),
     playSongNow: (song) =>
       shortString(song) || isRecord(song)
@@ -43,5 +42,5 @@ export function servePlayback(
         position: typeof position === 'number' ? position : Number.NaN,
       });
     },
-  });
+  };
 }

@@ -1,11 +1,11 @@
-import { shortcuts as channelsOfShortcuts } from '../../bridges/shortcuts.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { shortcuts as channelsOfShortcuts } from '../../bridges/shortcuts.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import type { KeyboardShortcuts } from './keyboard-shortcuts.ts';
 
-export function serveShortcuts(channels: WindowChannels, running: Running, shortcuts: KeyboardShortcuts): void {
-  channels.answer('host', channelsOfShortcuts, {
+export function shortcutsAnswers(running: Running, shortcuts: KeyboardShortcuts): Answers<typeof channelsOfShortcuts> {
+  return {
     getShortcuts: () => ({
       shortcuts: shortcuts.current,
       path: shortcuts.path,
@@ -22,5 +22,5 @@ export function serveShortcuts(channels: WindowChannels, running: Running, short
         );
       }
     },
-  });
+  };
 }

@@ -1,16 +1,12 @@
-import { preparation as channel } from '../../bridges/preparation.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { preparation as channel } from '../../bridges/preparation.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
-import type { WindowChannels } from '../window-channels.ts';
 
-export function servePreparation(
-  channels: WindowChannels,
-  running: Running,
-  { preparation }: Uses<'preparation'>,
-): void {
-  channels.answer('host', channel, {
+export function preparationAnswers(running: Running, { preparation }: Uses<'preparation'>): Answers<typeof channel> {
+  return {
     getComingSongs: () => preparation.coming,
     prepareSong: (versionId) => {
       const version = typeof versionId === 'string' ? byId.find(running.state.versions, versionId) : undefined;
@@ -22,5 +18,5 @@ export function servePreparation(
         return failureAnswer(error, 'The song could not be prepared.', running.reportFault);
       }
     },
-  });
+  };
 }

@@ -1,17 +1,16 @@
-import { type MediaToolResult, mediaTools } from '../../bridges/media-tools.ts';
+import type { MediaToolResult, mediaTools } from '../../bridges/media-tools.ts';
+import type { Answers } from '../../bridges/members.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { isYtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 
-export function serveMediaTools(
-  channels: WindowChannels,
+export function mediaToolsAnswers(
   running: Running,
   { mediaTools: { ytDlp, ffmpeg } }: Uses<'mediaTools'>,
-): void {
+): Answers<typeof mediaTools> {
   ytDlp.removeUnfinished();
-  channels.answer('host', mediaTools, {
+  return {
     mediaToolStatus: async (channel) => {
       if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
       const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);
@@ -27,7 +26,7 @@ export function serveMediaTools(
       if (running.shuttingDown) throw new Refusal('Application is shutting down.');
       return resultOf(ffmpeg.installMissing(), 'FFmpeg installation failed.', () => {});
     },
-  });
+  };
 }
 
 async function resultOf(work: Promise<unknown>, otherwise: string, failed: () => void): Promise<MediaToolResult> {

@@ -1,17 +1,17 @@
-import { karaokeProviders as channel, type ProviderAccountStatus } from '../../bridges/karaoke-providers.ts';
+import type { karaokeProviders as channel, ProviderAccountStatus } from '../../bridges/karaoke-providers.ts';
+import type { Answers } from '../../bridges/members.ts';
 import { isRecord } from '../../shared/record.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import type { FoundSong } from './account-search.ts';
 import type { ProviderSubscription } from './provider-subscription.ts';
 
-export function serveKaraokeProviders(
-  channels: WindowChannels,
-  { karaokeProviders, foundSongs }: Uses<'karaokeProviders' | 'foundSongs'>,
-): void {
+export function karaokeProvidersAnswers({
+  karaokeProviders,
+  foundSongs,
+}: Uses<'karaokeProviders' | 'foundSongs'>): Answers<typeof channel> {
   const { karaFun, partyTyme } = karaokeProviders;
-  channels.answer('host', channel, {
+  return {
     karaFun: {
       ...answersOf(karaFun),
       signIn: () => karaFun.signIn(null),
@@ -46,7 +46,7 @@ export function serveKaraokeProviders(
         return answer.ok ? { ...answer, notice: QUEUED } : answer;
       },
     },
-  });
+  };
 }
 
 /** What both are asked alike. */

@@ -1,15 +1,14 @@
-import { exports as members } from '../../bridges/exports.ts';
+import type { exports as members } from '../../bridges/exports.ts';
+import type { Answers } from '../../bridges/members.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 
-export function serveExports(
-  channels: WindowChannels,
+export function exportsAnswers(
   running: Running,
   { exports, underWay }: Uses<'exports' | 'underWay'>,
-): void {
+): Answers<typeof members> {
   const { history, playlists } = exports;
-  channels.answer('host', members, {
+  return {
     exportHistory: (filter) => history.start(filter),
     historyExportStatus: () => history.status(),
     retryHistoryExportCleanup: () => history.retryCleanup(),
@@ -21,5 +20,5 @@ export function serveExports(
       if (running.shuttingDown || underWay.has('restart', 'sessionChoice')) return { status: 'busy' };
       return playlists.apply(token, destination);
     },
-  });
+  };
 }

@@ -10,10 +10,10 @@ import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import { MAX_PLAYLIST_ENTRIES } from '../../domain/library/playlist-file.ts';
 import { Collections } from '../store/collections.ts';
 import { openShowFile } from '../store/show-file.ts';
-import { serveExports } from './export-channels.ts';
+import { exportsAnswers } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 import { historyCsv } from './history-csv.ts';
-import { serveSessions } from './session-files.ts';
+import { sessionsAnswers } from './session-files.ts';
 
 const PERFORMANCES = 10_000;
 const ROUNDS = 5;
@@ -23,8 +23,8 @@ export default async function (report: Report): Promise<void> {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'exports-bench-'));
   const host = hostTrial();
   try {
-    serveExports(host.channels, host.running, host.services);
-    serveSessions(host.channels, host.services);
+    host.channels.answer('host', exports, exportsAnswers(host.running, host.services));
+    host.channels.answer('host', sessions, sessionsAnswers(host.services));
     fill(host);
     let files = 0;
     host.choose = (title) => {

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { canMountExfat, exfatDrive } from '../../../test/fixtures/exfat-drive.ts';
 import { exports } from '../../bridges/exports.ts';
 import type { PerformanceHistoryEntry } from '../../domain/library/collections.ts';
-import { serveExports } from './export-channels.ts';
+import { exportsAnswers } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 
 vi.mock(import('node:fs/promises'), async (original) => {
@@ -23,7 +23,7 @@ const inFolder = (name: string) => join(folder, name);
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'exports-'));
   host = hostTrial();
-  serveExports(host.channels, host.running, host.services);
+  host.channels.answer('host', exports, exportsAnswers(host.running, host.services));
 });
 afterEach(() => {
   host.close();

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exports, type PlaylistPreview } from '../../bridges/exports.ts';
 import { KJ_PICKS_ID } from '../../domain/library/collections.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
-import { serveExports } from './export-channels.ts';
+import { exportsAnswers } from './export-channels.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 
 let folder: string;
@@ -24,7 +24,7 @@ afterEach(() => {
 
 function computer(): HostTrial {
   const trial = hostTrial();
-  serveExports(trial.channels, trial.running, trial.services);
+  trial.channels.answer('host', exports, exportsAnswers(trial.running, trial.services));
   return trial;
 }
 

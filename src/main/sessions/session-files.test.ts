@@ -12,7 +12,7 @@ import type { Restart } from '../restart.ts';
 import { Store } from '../store/store.ts';
 import { type HostTrial, hostTrial } from './exports.fixture.ts';
 import { sessionSavePath } from './session-backup.ts';
-import { serveSessions } from './session-files.ts';
+import { sessionsAnswers } from './session-files.ts';
 import { stageRestore } from './staged-restore.ts';
 
 let host: HostTrial;
@@ -42,7 +42,7 @@ beforeEach(() => {
   };
   const facts = { systemLanguage: 'en', arguments: ['--settings', 'old.zsn'], workingFolder: folder.path };
   Object.assign(host.running.application, { facts, showErrorBox: errorBox });
-  serveSessions(host.channels, host.services);
+  host.channels.answer('host', sessions, sessionsAnswers(host.services));
   save(withSingers('Ann'));
 });
 afterEach(() => {

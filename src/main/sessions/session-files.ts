@@ -1,7 +1,7 @@
+import type { Answers } from '../../bridges/members.ts';
 import { sessions as members } from '../../bridges/sessions.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import { SessionBackup, sessionSavePath } from './session-backup.ts';
 import { ShowRestore } from './show-restore.ts';
 
@@ -85,11 +85,11 @@ export function createSessionFiles(
   };
 }
 
-export function serveSessions(channels: WindowChannels, { sessionFiles }: Uses<'sessionFiles'>): void {
+export function sessionsAnswers({ sessionFiles }: Uses<'sessionFiles'>): Answers<typeof members> {
   const { backup, restore } = sessionFiles;
-  channels.answer('host', members, {
+  return {
     backupShow: () => backup.start(),
     retryBackupCleanup: () => backup.retryCleanup(),
     restoreShow: () => restore.start(null),
-  });
+  };
 }

@@ -1,8 +1,8 @@
-import { showReports as members } from '../../bridges/show-reports.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { showReports as members } from '../../bridges/show-reports.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import type { ShowReportDatabase } from './show-report-database.ts';
 
 const DAYS: ReadonlyMap<unknown, number | null> = new Map([
@@ -11,17 +11,13 @@ const DAYS: ReadonlyMap<unknown, number | null> = new Map([
   ['30', 30],
 ]);
 
-export function serveShowReports(
-  channels: WindowChannels,
-  running: Running,
-  { showReports }: Uses<'showReports'>,
-): void {
+export function showReportsAnswers(running: Running, { showReports }: Uses<'showReports'>): Answers<typeof members> {
   const reportsOr = (refusal: string, isAsked: boolean): ShowReportDatabase => {
     const { database } = showReports;
     if (database === null || running.shuttingDown || !isAsked) throw new Refusal(refusal);
     return database;
   };
-  channels.answer('host', members, {
+  return {
     showReports: {
       page: (period, page) => {
         const reports = reportsOr('Show reports are unavailable.', DAYS.has(period) && isPage(page));
@@ -39,7 +35,7 @@ export function serveShowReports(
         reports.finish(Date.now());
       },
     },
-  });
+  };
 }
 
 function isPage(value: unknown): value is number {

@@ -1,19 +1,18 @@
-import { show } from '../../bridges/show.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { show } from '../../bridges/show.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import type { AvailabilityDeadline } from './availability-deadline.ts';
 import type { HostView } from './host-view-of-show.ts';
 import { validateCommand } from './validate-command.ts';
 
-export function serveShow(
-  channels: WindowChannels,
+export function showAnswers(
   running: Running,
   { executeHostCommand }: Uses<'executeHostCommand'>,
   deadline: AvailabilityDeadline,
   hostView: HostView,
-): void {
-  channels.answer('host', show, {
+): Answers<typeof show> {
+  return {
     getState: () => {
       deadline.refresh();
       return hostView(running.state);
@@ -22,5 +21,5 @@ export function serveShow(
       const command = validateCommand(value);
       return command ? executeHostCommand(command, false) : { ok: false, error: 'Invalid or unsupported command.' };
     },
-  });
+  };
 }

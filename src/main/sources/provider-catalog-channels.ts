@@ -1,20 +1,19 @@
-import { providerCatalogs as channel } from '../../bridges/provider-catalogs.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { providerCatalogs as channel } from '../../bridges/provider-catalogs.ts';
 import { isProviderCatalogId } from '../../domain/settings/provider-query.ts';
 import type { ProviderCatalogId } from '../../shared/provider-catalogs.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import { chooseFile } from '../windows/choose-file.ts';
 
 const KIND = { sunfly: 'Sunfly Access Key', stingray: 'Stingray Developer JSON' } as const;
 
-export function serveProviderCatalogs(
-  channels: WindowChannels,
+export function providerCatalogsAnswers(
   running: Running,
   { providerCatalogs }: Uses<'providerCatalogs'>,
-): void {
+): Answers<typeof channel> {
   let isChoosing = false;
 
   const takeProfile = (provider: ProviderCatalogId, path: string) =>
@@ -26,7 +25,7 @@ export function serveProviderCatalogs(
       }),
     }));
 
-  channels.answer('host', channel, {
+  return {
     getProviderCatalogStatus: providerCatalogs.status,
     searchProviderCatalog: providerCatalogs.search,
     async openProviderCatalogSong(song) {
@@ -62,5 +61,5 @@ export function serveProviderCatalogs(
       if (karaokeOnDemandPage === null) throw new Refusal('This build doesn’t know the address of Karaoke On Demand.');
       await running.desktop.programs.openAddress(karaokeOnDemandPage);
     },
-  });
+  };
 }

@@ -1,17 +1,13 @@
-import { songRatings as channel } from '../../bridges/song-ratings.ts';
+import type { Answers } from '../../bridges/members.ts';
+import type { songRatings as channel } from '../../bridges/song-ratings.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import { chooseFile } from '../windows/choose-file.ts';
 
 const LONGEST_PATH = 4096;
 
-export function serveSongRatings(
-  channels: WindowChannels,
-  running: Running,
-  { songRatings }: Uses<'songRatings'>,
-): void {
-  channels.answer('host', channel, {
+export function songRatingsAnswers(running: Running, { songRatings }: Uses<'songRatings'>): Answers<typeof channel> {
+  return {
     getSongRating: (versionId) => songRatings.rating(versionId),
     rateSong: (versionId, vote) => songRatings.rate(versionId, vote),
     chooseRatingProfile: () =>
@@ -20,5 +16,5 @@ export function serveSongRatings(
       const isPath = typeof path === 'string' && path.length <= LONGEST_PATH;
       return isPath ? songRatings.profileStatus(path) : { status: 'configuration-error' };
     },
-  });
+  };
 }

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type AddedMissingSong, collections } from '../../bridges/collections.ts';
+import type { Answers } from '../../bridges/members.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { type MissingSongInput, normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
 import type { Running } from '../running.ts';
-import type { WindowChannels } from '../window-channels.ts';
 import { requestsOf } from './missing-songs.ts';
 
-export function serveCollections(channels: WindowChannels, running: Running): void {
-  channels.answer('host', collections, {
+export function collectionsAnswers(running: Running): Answers<typeof collections> {
+  return {
     getCollections: () => running.store.collections.snapshot(),
     mutateCollections: (action) => {
       const { store, state } = running;
@@ -28,7 +28,7 @@ export function serveCollections(channels: WindowChannels, running: Running): vo
       if (isChanged) tellOfMissingSongs(running);
       return isChanged;
     },
-  });
+  };
 }
 
 /** Somebody looked for a song that isn't in the library. */

@@ -1,17 +1,17 @@
-import { type FilenameMetadataSelection, filenameMetadata } from '../../../bridges/filename-metadata.ts';
+import type { FilenameMetadataSelection, filenameMetadata } from '../../../bridges/filename-metadata.ts';
+import type { Answers } from '../../../bridges/members.ts';
 import { MAX_FILENAME_METADATA_BATCH } from '../../../domain/library/filename-metadata.ts';
 import { applySettingsPatch } from '../../../domain/settings/parse-settings.ts';
 import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { FilenameMetadata } from './filename-metadata.ts';
 
 const MAX_ID_LENGTH = 200;
 
-export function serveFilenameMetadata(channels: WindowChannels, running: LibraryRunning): void {
+export function filenameMetadataAnswers(running: LibraryRunning): Answers<typeof filenameMetadata> {
   const metadata = new FilenameMetadata(running);
-  channels.answer('host', filenameMetadata, {
+  return {
     previewFilenameMetadata: (draft, start) => {
       const from = start ?? 0;
       if (typeof from !== 'number' || !Number.isSafeInteger(from) || from < 0) throw new Refusal('Invalid preview.');
@@ -23,7 +23,7 @@ export function serveFilenameMetadata(channels: WindowChannels, running: Library
       if (running.shuttingDown) throw new Refusal('The application is closing.');
       return metadata.apply(parseSelection(selected));
     },
-  });
+  };
 }
 
 function parseSelection(selected: unknown): FilenameMetadataSelection {

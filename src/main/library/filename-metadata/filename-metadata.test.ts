@@ -10,7 +10,7 @@ import { validState } from '../../../domain/show/valid-state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { type AnsweredQuestions, answeredQuestions } from '../../window-channels.fixture.ts';
 import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
-import { serveFilenameMetadata } from './filename-metadata-channels.ts';
+import { filenameMetadataAnswers } from './filename-metadata-channels.ts';
 
 let trial: LibraryTrial;
 let ask: AnsweredQuestions['ask'];
@@ -18,7 +18,7 @@ beforeEach(() => {
   trial = libraryTrial();
   const questions = answeredQuestions();
   ask = questions.ask;
-  serveFilenameMetadata(questions.channels, trial.running);
+  questions.channels.answer('host', filenameMetadata, filenameMetadataAnswers(trial.running));
 });
 afterEach(() => trial.close());
 

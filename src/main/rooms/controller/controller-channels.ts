@@ -1,9 +1,9 @@
-import { remoteHostController as channel } from '../../../bridges/remote-host-controller.ts';
+import type { Answers } from '../../../bridges/members.ts';
+import type { remoteHostController as channel } from '../../../bridges/remote-host-controller.ts';
 import type { Uses } from '../../services.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 
-export function serveRemoteController(channels: WindowChannels, { remoteController }: Uses<'remoteController'>): void {
-  channels.answer('host', channel, {
+export function remoteHostControllerAnswers({ remoteController }: Uses<'remoteController'>): Answers<typeof channel> {
+  return {
     remoteHostController: {
       status: () => remoteController.status(),
       setCredentials: (input) => remoteController.setCredentials(input),
@@ -12,5 +12,5 @@ export function serveRemoteController(channels: WindowChannels, { remoteControll
       stop: () => remoteController.stop(),
       open: () => remoteController.openPage(),
     },
-  });
+  };
 }

@@ -1,10 +1,11 @@
-import { lanRoom as channel } from '../../../bridges/lan-room.ts';
+import type { lanRoom as channel } from '../../../bridges/lan-room.ts';
+import type { Answers } from '../../../bridges/members.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 
-export function serveLanRoom(channels: WindowChannels, running: Running, { lanRoom }: Uses<'lanRoom'>): void {
-  channels.answer('host', channel, {
+export function lanRoomAnswers(running: Running, { lanRoom }: Uses<'lanRoom'>): Answers<typeof channel> {
+  lanRoom.watch();
+  return {
     remote: {
       status: () => lanRoom.status(),
       chooseCertificate: () => lanRoom.select('certificate'),
@@ -16,6 +17,5 @@ export function serveLanRoom(channels: WindowChannels, running: Running, { lanRo
       revokeInvitations: () => lanRoom.revokeInvitations(),
       revokeGuest: (singerId) => lanRoom.revokeGuest(singerId),
     },
-  });
-  lanRoom.watch();
+  };
 }

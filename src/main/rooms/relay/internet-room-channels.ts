@@ -1,11 +1,11 @@
-import { internetRoom as channel, type InternetRoomStatus } from '../../../bridges/internet-room.ts';
+import type { internetRoom as channel, InternetRoomStatus } from '../../../bridges/internet-room.ts';
+import type { Answers } from '../../../bridges/members.ts';
 import { isText } from '../../../domain/settings/admissible.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { liveQueueMenu } from '../../menu/live-queue-menu.ts';
 import type { DispatchMenuAction } from '../../menu/menu-items.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 import { chooseConnectionFile } from './choose-connection-file.ts';
 
 const UNAVAILABLE: InternetRoomStatus = {
@@ -21,19 +21,18 @@ const UNAVAILABLE: InternetRoomStatus = {
 const isSinger = isText(500);
 
 /** `dispatch`: what the application's menu does with a choice. */
-export function serveInternetRoom(
-  channels: WindowChannels,
+export function internetRoomAnswers(
   running: Running,
   services: Uses<'internetRoom' | 'localShowPresence'>,
   dispatch: DispatchMenuAction,
-): void {
+): Answers<typeof channel> {
   const { internetRoom } = services;
   const availableClient = () => {
     if (running.shuttingDown || !internetRoom.client) throw new Refusal('Internet sessions are unavailable.');
     return internetRoom.client;
   };
 
-  channels.answer('host', channel, {
+  return {
     internetSessions: {
       status: () => internetRoom.client?.status() ?? UNAVAILABLE,
       start: internetRoom.start,
@@ -56,5 +55,5 @@ export function serveInternetRoom(
       stopScreen: () => internetRoom.client?.stopScreen(),
       copyScreenLink: () => availableClient().copyScreenLink(),
     },
-  });
+  };
 }

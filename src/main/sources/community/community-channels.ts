@@ -1,21 +1,20 @@
-import { communityCatalog } from '../../../bridges/community-catalog.ts';
+import type { communityCatalog } from '../../../bridges/community-catalog.ts';
+import type { Answers } from '../../../bridges/members.ts';
 import { failedPage } from '../../../catalog/community/failed-page.ts';
 import { parseCatalogBrowseFilter } from '../../../domain/library/catalog-browse.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 import { chooseFile } from '../../windows/choose-file.ts';
 
 const LONGEST_LATEST_CURSOR = 100;
 const LONGEST_PATH = 4096;
 
-export function serveCommunityCatalog(
-  channels: WindowChannels,
+export function communityCatalogAnswers(
   running: Running,
   { communityCatalog: catalog }: Uses<'communityCatalog'>,
-): void {
-  channels.answer('host', communityCatalog, {
+): Answers<typeof communityCatalog> {
+  return {
     searchCommunityCatalog(query, cursor = null, filter = null) {
       const browse = parseCatalogBrowseFilter(filter);
       const isCursor = cursor === null || typeof cursor === 'string';
@@ -36,5 +35,5 @@ export function serveCommunityCatalog(
       const isPath = path === null || (typeof path === 'string' && path.length <= LONGEST_PATH);
       return isPath ? catalog.status(path) : { status: 'configuration-error' };
     },
-  });
+  };
 }

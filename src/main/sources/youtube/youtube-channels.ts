@@ -1,4 +1,5 @@
-import { youtubeSearch as channel } from '../../../bridges/youtube-search.ts';
+import type { Answers } from '../../../bridges/members.ts';
+import type { youtubeSearch as channel } from '../../../bridges/youtube-search.ts';
 import { LARGEST_EXPORT_BYTES, parseYouTubeSubscriptions } from '../../../catalog/youtube/subscriptions.ts';
 import { isYouTubeId } from '../../../domain/songs/streaming-source.ts';
 import { readUnchangedFile } from '../../../machine/read-file.ts';
@@ -7,11 +8,9 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import { failureAnswer, refused } from '../../show/failure-answer.ts';
-import type { WindowChannels } from '../../window-channels.ts';
 import { chooseFile } from '../../windows/choose-file.ts';
 
-export function serveYouTubeSearch(
-  channels: WindowChannels,
+export function youtubeSearchAnswers(
   running: Running,
   {
     youtubeSearch,
@@ -19,8 +18,8 @@ export function serveYouTubeSearch(
     songSources,
     foundSongs,
   }: Uses<'youtubeSearch' | 'youtubePlayer' | 'songSources' | 'foundSongs'>,
-): void {
-  channels.answer('host', channel, {
+): Answers<typeof channel> {
+  return {
     youtubeSearch: {
       search: (query) => youtubeSearch.search(query),
       cancel: () => youtubeSearch.cancel(),
@@ -52,5 +51,5 @@ export function serveYouTubeSearch(
         return failureAnswer(error, 'Could not open the YouTube player.', running.reportFault);
       }
     },
-  });
+  };
 }

@@ -5,7 +5,7 @@ import { youtubeSearch as bridge } from '../../../bridges/youtube-search.ts';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import { type AnsweredQuestions, answeredQuestions } from '../../window-channels.fixture.ts';
-import { serveYouTubeSearch } from './youtube-channels.ts';
+import { youtubeSearchAnswers } from './youtube-channels.ts';
 
 const { search, request } = bridge.youtubeSearch;
 const VIDEO = {
@@ -22,7 +22,7 @@ beforeEach(() => {
   trial = runningTrial();
   trial.parts.deployment = { ytDlp: null } as RunningTrial['parts']['deployment'];
   questions = answeredQuestions();
-  serveYouTubeSearch(questions.channels, trial.running, trial.services);
+  questions.channels.answer('host', bridge, youtubeSearchAnswers(trial.running, trial.services));
   trial.running.perform({ type: 'addSinger', singer: { id: 's1', name: 'Ana' } }, 'host');
   ytDlpDoes(`echo '${JSON.stringify({ entries: [VIDEO] })}'`);
 });

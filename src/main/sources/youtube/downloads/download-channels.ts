@@ -1,16 +1,15 @@
-import { youtubeDownloads } from '../../../../bridges/youtube-downloads.ts';
+import type { Answers } from '../../../../bridges/members.ts';
+import type { youtubeDownloads } from '../../../../bridges/youtube-downloads.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import type { Running } from '../../../running.ts';
 import type { Uses } from '../../../services.ts';
-import type { WindowChannels } from '../../../window-channels.ts';
 import { addVideo } from './add-video.ts';
 
-export function serveVideoDownloads(
-  channels: WindowChannels,
+export function youtubeDownloadsAnswers(
   running: Running,
   { videoDownloads }: Uses<'videoDownloads'>,
-): void {
-  channels.answer('host', youtubeDownloads, {
+): Answers<typeof youtubeDownloads> {
+  return {
     youtubeDownloads: {
       status: () => videoDownloads.status,
       start(versionId) {
@@ -35,5 +34,5 @@ export function serveVideoDownloads(
       return running.shuttingDown ? null : folder;
     },
     revealVideoCacheDirectory: videoDownloads.openFolder,
-  });
+  };
 }

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { makeResources } from '../fixtures/packaged-resources.ts';
 import { json } from '../service/exchange.ts';
 import { startService } from '../service/service.ts';
-import { click, find, goTo } from './hands.ts';
+import { click, find, findAndQueue, goTo } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
@@ -32,17 +32,7 @@ test('songs of the catalog are queued and starred by keys, and stay with their b
   };
   const { host, quit, kill } = await startApp({ profile: folder.path, screens: SCREENS, environment });
   onTestFinished(kill);
-  await click(host, 'Search library', 'searchbox');
-  await host.keyboard.type('harbour');
-  await host.waitForSelector('[aria-label=Songs] ::-p-text(Harbour Rain)');
-  await host.keyboard.press('ArrowDown');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('dialog select:focus');
-  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
-  await host.waitForSelector('dialog input:focus');
-  await host.keyboard.type('Юрій');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
+  await findAndQueue(host, 'harbour', 'Harbour Rain', 'Юрій');
   await host.waitForSelector('[aria-label=Songs] [role=option]:focus');
   await host.keyboard.press('ArrowDown');
   await goTo(host, 'Star Harbour', 'Tab');

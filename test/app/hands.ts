@@ -23,6 +23,21 @@ export async function click(host: Page, name: string, role: string, count = 1): 
   await host.locator(place(name, role)).click({ count });
 }
 
+/** By keys, for a singer whom the show doesn't know yet. */
+export async function findAndQueue(host: Page, words: string, title: string, singer: string): Promise<void> {
+  await click(host, 'Search library', 'searchbox', 3);
+  await host.keyboard.type(words);
+  await host.waitForSelector(`[aria-label=Songs] ::-p-text(${title})`);
+  await host.keyboard.press('ArrowDown');
+  await host.keyboard.press('Enter');
+  await host.waitForSelector('dialog select:focus');
+  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
+  await host.waitForSelector('dialog input:focus');
+  await host.keyboard.type(singer);
+  await host.keyboard.press('Enter');
+  await host.waitForSelector(`[aria-label="Singer Rotation"] ::-p-text(${singer})`);
+}
+
 /** The warning that stands on the host window, which is read and put away. */
 export async function readWarning(host: Page): Promise<string | undefined> {
   const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');

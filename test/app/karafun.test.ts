@@ -5,13 +5,11 @@ import { join } from 'node:path';
 import { test as anyTest, expect, onTestFinished } from 'vitest';
 import { makeKit, timedLine } from '../../src/catalog/karafun/kit.fixture.ts';
 import { browserPath } from '../fixtures/built-page.ts';
-import { makeResources } from '../fixtures/packaged-resources.ts';
 import { startSoundServer } from '../fixtures/sound-server.ts';
 import { answerAsKaraFun } from '../service/karafun.ts';
 import { startService } from '../service/service.ts';
-import { click, keyboard } from './hands.ts';
-import { prepareNight } from './karaoke-night.ts';
-import { startApp } from './start-app.ts';
+import { click, findAndQueue, keyboard } from './hands.ts';
+import { startSubscribed } from './subscribed-host.ts';
 
 /** Recordings lie at the usual port, which only root may serve. */
 const test = anyTest.runIf(process.getuid?.() === 0);
@@ -41,42 +39,23 @@ test('a host signs in to KaraFun, sings one of its songs, and turns the lead voi
   ]);
   const song = { id: '17', title: 'Seventeen Umbrellas', artist: 'The Unhurried Postmen', kit };
   const { login, places } = answerAsKaraFun(service, [song]);
-  writeFileSync(join(folder.path, 'login.txt'), `${login.username}:${login.password}\n`);
   // The browser trusts nobody for a test's sake.
   const browser = join(folder.path, 'browser.sh');
   writeFileSync(browser, `#!/bin/sh\nexec '${browserPath()}' --ignore-certificate-errors "$@"\n`);
   chmodSync(browser, 0o755);
-  prepareNight(folder.path, { songs: [], requests: [], settings: { hostHandle: 'lanterns' } });
-  const { host, display, kill } = await startApp({
-    profile: folder.path,
-    screens: [{ width: 1440, height: 900 }],
-    environment: {
-      HOME: folder.path,
-      MELVANE_BROWSER: browser,
-      // The keyring of whoever runs the tests is none of their business.
-      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
-      NODE_EXTRA_CA_CERTS: service.certificate,
-      MELVANE_RESOURCES: makeResources(folder.path, { karaFun: places }),
-    },
+  const { host, display } = await startSubscribed(folder.path, {
+    service,
+    login,
+    deployment: { karaFun: places },
+    environment: { MELVANE_BROWSER: browser },
   });
-  onTestFinished(kill);
 
   await click(host, 'Sources', 'button');
   await click(host, 'Use Credentials File…', 'button');
   await keyboard.chooseFile(host, 'login.txt', 'Choose');
   await host.waitForSelector('[aria-label="KaraFun"] ::-p-text(Sign Out)');
 
-  await click(host, 'Search library', 'searchbox');
-  await host.keyboard.type('umbrella');
-  await host.waitForSelector('[aria-label=Songs] ::-p-text(Seventeen Umbrellas)');
-  await host.keyboard.press('ArrowDown');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('dialog select:focus');
-  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
-  await host.waitForSelector('dialog input:focus');
-  await host.keyboard.type('Юрій');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
+  await findAndQueue(host, 'umbrella', 'Seventeen Umbrellas', 'Юрій');
 
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   const pitch = async () => ((await sound.loudness('room')) < 0.05 ? 0 : Math.round((await sound.pitch('room')) / 100));

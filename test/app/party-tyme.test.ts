@@ -1,13 +1,12 @@
-import { mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempDisposableSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { makeResources } from '../fixtures/packaged-resources.ts';
 import { answerAsPartyTyme } from '../service/party-tyme.ts';
 import { startService } from '../service/service.ts';
-import { click, keyboard } from './hands.ts';
-import { makeSong, prepareNight } from './karaoke-night.ts';
-import { startApp } from './start-app.ts';
+import { click, findAndQueue, keyboard } from './hands.ts';
+import { makeSong } from './karaoke-night.ts';
+import { startSubscribed } from './subscribed-host.ts';
 
 test('a host signs in to Party Tyme with a file, and sings its songs until he signs out', async () => {
   const folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-party-'));
@@ -17,20 +16,7 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   makeSong(video, { id: 'party', seconds: 60 });
   const songs = [{ id: '17', name: 'Seventeen Umbrellas', artist: 'The Unhurried Postmen' }];
   const { login, places } = answerAsPartyTyme(service, songs, readFileSync(video));
-  writeFileSync(join(folder.path, 'login.txt'), `${login.username}:${login.password}\n`);
-  prepareNight(folder.path, { songs: [], requests: [], settings: { hostHandle: 'lanterns' } });
-  const { host, display, kill } = await startApp({
-    profile: folder.path,
-    screens: [{ width: 1440, height: 900 }],
-    environment: {
-      HOME: folder.path,
-      // The keyring of whoever runs the tests is none of their business.
-      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
-      NODE_EXTRA_CA_CERTS: service.certificate,
-      MELVANE_RESOURCES: makeResources(folder.path, { partyTyme: places }),
-    },
-  });
-  onTestFinished(kill);
+  const { host, display } = await startSubscribed(folder.path, { service, login, deployment: { partyTyme: places } });
 
   await click(host, 'Sources', 'button');
   await click(host, 'Connect Party Tyme…', 'button');
@@ -41,17 +27,7 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   await click(host, 'Search library', 'searchbox');
   await host.keyboard.type('parasol');
   await host.waitForSelector('[role=status] ::-p-text(No Party Tyme matches)');
-  await click(host, 'Search library', 'searchbox', 3);
-  await host.keyboard.type('umbrella');
-  await host.waitForSelector('[aria-label=Songs] ::-p-text(Seventeen Umbrellas)');
-  await host.keyboard.press('ArrowDown');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('dialog select:focus');
-  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
-  await host.waitForSelector('dialog input:focus');
-  await host.keyboard.type('Юрій');
-  await host.keyboard.press('Enter');
-  await host.waitForSelector('[aria-label="Singer Rotation"] ::-p-text(Юрій)');
+  await findAndQueue(host, 'umbrella', 'Seventeen Umbrellas', 'Юрій');
 
   const song = await host.waitForSelector('[aria-label=Songs] [role=option]');
   await song?.click({ button: 'right', offset: { x: 10, y: 10 } });

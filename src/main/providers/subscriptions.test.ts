@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, test as anyTest, beforeEach, describe, expect } from 'vitest';
 import type { Trouble } from '../../../test/service/serve-questions.ts';
-import { karaFunTrial, kitOf, partyTymeTrial, type SubscriptionTrial } from './subscription-trial.fixture.ts';
+import { karaFunTrial, kitOf, partyTymeTrial, type SubscriptionTrial, VIDEO } from './subscription-trial.fixture.ts';
 
 interface Kind {
   readonly name: string;
@@ -13,11 +13,16 @@ interface Kind {
   readonly signIn: string;
   readonly locked: string;
   readonly away: string;
-  /** What a service may give in place of a recording. */
-  readonly troubles: readonly (readonly [answer: Trouble['answer'] & {}, sentence: string])[];
+  /** Song 17 as the service has it, and the names of its files. */
+  readonly recording: Buffer;
+  readonly files: readonly unknown[];
+  /** What a service may give in place of a recording, by what the host reads then. */
+  readonly troubles: Readonly<Record<string, Trouble['answer'] & {}>>;
 }
 
+const patiently = { timeout: 10_000 };
 const never = new AbortController().signal;
+const answer = (status: number, type: string, content: string | Buffer) => ({ status, type, content });
 const KINDS: readonly Kind[] = [
   {
     name: 'KaraFun',
@@ -27,17 +32,13 @@ const KINDS: readonly Kind[] = [
     signIn: 'Sign in to KaraFun in Sources, then press Play to continue.',
     locked: 'Secure storage is temporarily unavailable. Unlock it and retry your saved sign-in.',
     away: 'Saved sign-in could not be checked. Check the connection and retry.',
-    troubles: [
-      ['half', 'The KaraFun song was incomplete or could not be verified. Retry preparation.'],
-      [
-        { status: 404, type: '', content: '' },
-        'KaraFun did not provide the song. Check the account and retry preparation.',
-      ],
-      [
-        { status: 200, type: '', content: Buffer.alloc(kitOf(17).length) },
-        'The KaraFun recording is incomplete or has an invalid container.',
-      ],
-    ],
+    recording: kitOf(17),
+    files: [expect.stringMatching(/^catalog-17-[\da-f]{32}\.kit$/)],
+    troubles: {
+      'The KaraFun song was incomplete or could not be verified. Retry preparation.': 'half',
+      'KaraFun did not provide the song. Check the account and retry preparation.': answer(404, '', ''),
+      'The KaraFun recording is incomplete or has an invalid container.': answer(200, '', kitOf(17).fill(0)),
+    },
   },
   {
     name: 'Party Tyme',
@@ -47,26 +48,26 @@ const KINDS: readonly Kind[] = [
     signIn: 'Connect Party Tyme Premium in Sources, then press Play.',
     locked: 'Saved Party Tyme sign-in could not be opened. Unlock secure storage or reconnect in Sources.',
     away: 'Party Tyme could not be reached. Check the connection and retry.',
-    troubles: [
-      ['half', 'Party Tyme video download was incomplete. Retry.'],
-      [
-        { status: 200, type: 'text/html', content: 'Sorry' },
-        'Party Tyme video could not be loaded. Reconnect and retry.',
-      ],
-      [{ status: 200, type: 'video/mp4', content: 'no video at all' }, 'Party Tyme returned an unsupported video.'],
-      [
-        { status: 302, type: '', content: '', headers: { location: 'https://elsewhere.example/a.mp4' } },
-        'Party Tyme returned an unsupported video location.',
-      ],
-    ],
+    recording: VIDEO,
+    files: ['17.mp4', '17.mp4.json'],
+    troubles: {
+      'Party Tyme video download was incomplete. Retry.': 'half',
+      'Party Tyme video could not be loaded. Reconnect and retry.': answer(200, 'text/html', 'Sorry'),
+      'Party Tyme returned an unsupported video.': answer(200, 'video/mp4', 'no video at all'),
+      'Party Tyme returned an unsupported video location.': {
+        ...answer(302, '', ''),
+        headers: { location: 'https://elsewhere.example/a.mp4' },
+      },
+    },
   },
 ];
 
-describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, troubles }) => {
-  const test = anyTest.runIf(canRun);
+describe.each(KINDS)('$name:', (kind) => {
+  const { changed, signIn, locked, away } = kind;
+  const test = anyTest.runIf(kind.canRun);
   let trial: SubscriptionTrial;
   beforeEach(async () => {
-    trial = await start();
+    trial = await kind.start();
   });
   afterEach(() => trial.end());
 
@@ -135,7 +136,9 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
   test('a queued song is brought, stays for the next run, and plays as long as the account holds', async () => {
     await trial.provider.signInWithFile();
     const song = await trial.queue('17');
-    expect(trial.asked(trial.recordings)).toBe(1);
+    const path = mediaOf(song.id)?.path ?? '';
+    expect(readFileSync(path).equals(kind.recording)).toBe(true);
+    expect(readdirSync(dirname(path)).sort()).toEqual(kind.files);
 
     await trial.restart().restore();
     const right = await trial.provider.songs.authorise(song, never);
@@ -159,7 +162,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
-    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
+    await expect.poll(() => progress('song-17')?.phase, patiently).toBe('downloading');
     await trial.provider.account.disconnect();
     const { id } = await queued;
     expect(mediaOf(id)).toBeNull();
@@ -173,7 +176,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
-    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
+    await expect.poll(() => progress('song-17')?.phase, patiently).toBe('downloading');
     await trial.provider.shutdown();
     await queued;
     expect(mediaOf('song-17')).toBeNull();
@@ -186,7 +189,7 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'never' });
     const { id } = await trial.request('17');
-    await expect.poll(() => trial.asked(trial.recordings)).toBe(1);
+    await expect.poll(() => trial.asked(trial.recordings), patiently).toBe(1);
     const { policy } = trial.running.state;
     trial.running.perform({ type: 'setPolicy', policy: { ...policy, excludeVersionIds: [id] } }, 'host');
     await trial.provider.songs.idle();
@@ -250,11 +253,11 @@ describe.each(KINDS)('$name:', ({ canRun, start, changed, signIn, locked, away, 
     expect(vaults()).toEqual([]);
   });
 
-  test.each(troubles)(
-    'a recording that comes as %j leaves nothing behind but its sentence',
-    async (answer, sentence) => {
+  test.each(Object.entries(kind.troubles))(
+    'what isn’t the recording leaves nothing behind but “%s”',
+    async (sentence, given) => {
       await trial.provider.signInWithFile();
-      trial.service.trouble(trial.recordings, { answer });
+      trial.service.trouble(trial.recordings, { answer: given });
       const { id } = await trial.queue('17');
       expect(progress(id)?.failure).toBe(sentence);
       expect(readdirSync(trial.services.mediaFolders.kept(trial.kind), { recursive: true })).toHaveLength(1);

@@ -39,7 +39,7 @@ export type Saved = 'saved' | 'nothing' | 'an earlier one';
 export class Account<Own extends SignIn = SignIn, Status extends ProviderAccountStatus = ProviderAccountStatus> {
   readonly sessions: Vault<SavedSession>;
   readonly credentials: Vault<SavedCredentials>;
-  /** The status is another one. */
+  /** Called when the status is another one. */
   changed: () => void = () => {};
   readonly #signedOut: Status;
   readonly #accountChanged: Refusal;

@@ -1,8 +1,8 @@
 /** So many entries share one place: changing one of them writes all of these again. */
 const ENTRIES = 8;
-const BLANK = ' '.charCodeAt(0);
+export const BLANK = ' '.charCodeAt(0);
 /** The least that a text grows by. */
-export const STEP = 64 * 1024;
+const STEP = 64 * 1024;
 
 export interface Entries {
   readonly list: readonly unknown[];

@@ -82,3 +82,14 @@ test('the text always reads back as the show, whichever show was written before'
     { numRuns: 40 },
   ),
 );
+
+test('a list that outgrows its room moves only what follows it, and the text keeps its length', () => {
+  const versions = Array.from({ length: 2000 }, (_, index) => version(index, 'A song'));
+  const requests = (count: number) => Array.from({ length: count }, (_, index) => request(index, 'accepted'));
+  const text = new ShowText();
+  const before = Buffer.from(text.of({ ...empty, versions, requests: requests(10) }));
+  const after = text.of({ ...empty, versions, requests: requests(1000) });
+  expect(after.length).toBe(before.length);
+  const library = before.indexOf('"requests"');
+  expect(after.subarray(0, library).equals(before.subarray(0, library))).toBe(true);
+});

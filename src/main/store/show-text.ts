@@ -1,8 +1,8 @@
 import { compactPerformance, compactPointsReceipt, compactReceipt } from '../../domain/show/compact-show.ts';
 import type { PointsLedger, ShowState } from '../../domain/show/state.ts';
-import { type Entries, ListText, roomFor, STEP } from './list-text.ts';
+import { BLANK, type Entries, ListText, roomFor } from './list-text.ts';
 
-/** The fastest list of a large show grows by about as much in 400 songs. */
+/** What all lists of a show together grow by in hundreds of songs. */
 const NIGHT = 1024 * 1024;
 
 /**
@@ -29,26 +29,26 @@ export class ShowText {
       this.#bytes = Buffer.alloc(0);
     }
     for (const [index, { entries }] of lists.entries()) this.#lists[index]?.text.write(entries);
-    const size = Buffer.byteLength(fields);
-    if (size > this.#fields.length) this.#fields = Buffer.alloc(roomFor(size));
-    this.#fields.fill(' ', this.#fields.write(fields));
-    this.#join();
+    const end = Buffer.from(fields);
+    const isWhole = this.#lists.every(({ text }) => text.bytes.buffer === this.#bytes.buffer);
+    if (!isWhole || end.length > this.#fields.length) this.#join(end.length);
+    this.#fields.fill(BLANK, end.copy(this.#fields));
     return this.#bytes;
   }
 
   /**
-   * Puts the parts into one text, of which they are views from then on. A part that has outgrown it is none. As all of
-   * the text is then written anew, every list gets room for a night, the longer ones more.
+   * Puts the lists into one text, of which they are views from then on; one that has outgrown it is none. It takes its room
+   * from the blanks at the end, so only what follows it is written anew. When they are used up, all lists get new room.
    */
-  #join(): void {
-    const parts = [...this.#lists.map(({ text }) => text.bytes), this.#fields];
-    if (parts.every(({ buffer }) => buffer === this.#bytes.buffer)) return;
-    const size = this.#lists.reduce((sum, { text }) => sum + text.end, 0);
-    const room = Math.min(size / 8 + STEP, NIGHT);
-    for (const { text } of this.#lists) {
-      text.reserve(text.end + Math.ceil(room + Math.min(text.end / 2, size / 16)));
+  #join(fieldsSize: number): void {
+    const parts = () => this.#lists.flatMap(({ head, text }) => [head, text.bytes]);
+    const sizeNeeded = () => parts().reduce((sum, part) => sum + part.length, fieldsSize);
+    let length = this.#bytes.length;
+    if (sizeNeeded() > length) {
+      for (const { text } of this.#lists) text.reserve(roomFor(text.end));
+      length = Math.min(roomFor(sizeNeeded()), sizeNeeded() + NIGHT);
     }
-    this.#bytes = Buffer.concat([...this.#lists.flatMap(({ head, text }) => [head, text.bytes]), this.#fields]);
+    this.#bytes = Buffer.concat(parts(), length);
     let at = 0;
     for (const { head, text } of this.#lists) {
       const start = at + head.length;

@@ -1,5 +1,5 @@
 import type { DiscoveredResultSelection } from '../domain/library/online-songs.ts';
-import { listener, request } from './members.ts';
+import { listener, recordListener, request } from './members.ts';
 import type { HostActionResult } from './show.ts';
 
 /** Where the current song is, in seconds. */
@@ -28,5 +28,5 @@ export const playback = {
   /** Whether the next song starts by itself after the pause. */
   getAdvance: request<readonly [], boolean>('host:get-advance'),
   onAdvance: listener<readonly [advances: boolean]>('host:advance'),
-  onTimeline: listener<readonly [timeline: TimelineSnapshot]>('host:timeline'),
+  onTimeline: recordListener<TimelineSnapshot>('host:timeline'),
 };

@@ -121,11 +121,11 @@ test('without a connection no song is coming, however often it is tried, until o
   queue.wish('b');
   expect([queue.active, ...areStuck()]).toEqual(['b', true, true]);
   report({ phase: 'downloading', received: 0, total: null });
-  expect(areStuck()).toEqual([true, true]);
-  report({ phase: 'downloading', received: 1, total: null });
   expect(areStuck()).toEqual([false, false]);
   await finish(new NoConnection('No connection.'));
   connect(true);
+  expect([queue.active, ...areStuck()]).toEqual(['a', true, true]);
+  await finish('done');
   expect(areStuck()).toEqual([false, false]);
 });
 

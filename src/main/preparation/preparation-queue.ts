@@ -10,7 +10,10 @@ export class NoConnection extends Refusal {}
 export type PreparationEnd = 'done' | 'withdrawn';
 
 export interface PreparationPorts {
-  /** Brings one song. Throws a `Refusal` with the sentence for the host, also when he cancelled it. */
+  /**
+   * Brings one song, and reports once something of it comes. Throws a `Refusal` with the sentence for the host, also when
+   * he cancelled it.
+   */
   prepare(versionId: string, report: (progress: Reported) => void): Promise<PreparationEnd>;
   /** What the queue says of some song is different now. */
   changed(): void;
@@ -241,8 +244,8 @@ export class PreparationQueue {
     try {
       const end = await this.#ports.prepare(versionId, (reported) => {
         if (this.#running?.versionId !== versionId) return;
-        if (reported.received > 0) this.#isCutOff = false;
-        this.#running.progress = { ...this.#waits, ...reported };
+        this.#isCutOff = false;
+        this.#running.progress = { ...reported, failure: null };
         this.#ports.changed();
       });
       if (end === 'done') this.#isCutOff = false;
@@ -271,11 +274,7 @@ export class PreparationQueue {
   #holdUntilConnected(): void {
     if (this.#endHold || this.#isClosed) return;
     this.#isCutOff = true;
-    const endWatch = this.#connection.watch(() => {
-      if (!this.#connection.isThere) return;
-      this.#isCutOff = false;
-      this.#endHold?.();
-    });
+    const endWatch = this.#connection.watch(() => this.#connection.isThere && this.#endHold?.());
     const timer = setInterval(() => this.#connection.isThere && this.#endHold?.(), TRY_AGAIN_MS).unref();
     this.#endHold = () => {
       endWatch();

@@ -20,6 +20,7 @@ test.each<[StreamingSource | undefined, SongProgress['phase'] | null, string | n
   [undefined, null, null],
   [YOUTUBE, null, null],
   [YOUTUBE, 'waiting', 'Waiting for download…'],
+  [YOUTUBE, 'authorizing', 'Downloading song…'],
   [YOUTUBE, 'downloading', 'Downloading song…'],
   [YOUTUBE, 'failed', '! Download failed · retry from the queue menu'],
   [KARAFUN, 'waiting', 'Preparing song…'],

@@ -26,7 +26,7 @@ export function describeProgress(
     case 'downloading':
       return { ...coming, label: 'Downloading song…' };
     case 'authorizing':
-      return { ...coming, label: 'Checking account…' };
+      return { ...coming, label: isVideo ? 'Downloading song…' : 'Checking account…' };
     default:
       return { ...coming, label: isVideo ? 'Waiting for download…' : 'Preparing song…' };
   }

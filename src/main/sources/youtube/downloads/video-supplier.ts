@@ -223,7 +223,8 @@ export class VideoSupplier implements SongSupplier {
           findYtDlp: () => this.#findYtDlp(basis, end.signal),
           report: (phase, percent) => {
             if (end.signal.aborted) return;
-            const isNews = this.job?.phase !== phase;
+            // Before the first percent nobody knows whether anything comes.
+            const isNews = percent !== null && (this.job?.phase !== phase || this.job.percent === null);
             this.#tell({ phase, percent, message: MESSAGES[phase] });
             if (isNews) report({ phase: SONG_PHASES[phase], received: 0, total: null });
           },

@@ -3,11 +3,15 @@ import { spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import type { ProgramNews, ProgramWish } from './start-program.ts';
 
+/** So long the application may take for its last step. */
+const LONGEST_END_MS = 5_000;
+
 /** These groups of processes end with the application, however that ends. With what their first one writes. */
 const groups = new Map<number, Readable | null>();
 
 process.on('message', (wish: ProgramWish) => {
   if (wish.type === 'start') return start(wish);
+  if (wish.type === 'end') return void setTimeout(() => process.kill(wish.processId, 'SIGKILL'), LONGEST_END_MS);
   // A process that has left its group could go on writing.
   groups.get(wish.processId)?.destroy();
   groups.delete(wish.processId);

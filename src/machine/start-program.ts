@@ -39,7 +39,7 @@ export type ProgramWish =
       readonly outlivesUs: boolean;
       readonly isHeard: boolean;
     }
-  | { readonly type: 'forget'; readonly processId: number };
+  | { readonly type: 'forget' | 'end'; readonly processId: number };
 
 export type ProgramNews =
   | { readonly type: 'started'; readonly processId: number }
@@ -62,6 +62,14 @@ let lastId = 0;
  */
 export function prepareStarter(): void {
   starter ??= createStarter();
+}
+
+/**
+ * For the last moment of this process: its end waits for all its threads, and one may hang with a drive. After a few
+ * seconds it is killed.
+ */
+export function endInAnyCase(): void {
+  starter?.process.send({ type: 'end', processId: process.pid } satisfies ProgramWish, () => {});
 }
 
 function createStarter(): Starter {

@@ -2,6 +2,7 @@
 import { connect } from 'node:net';
 import { resolve } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import { prepareStarter } from '../machine/start-program.ts';
 import { readApplicationFacts } from './application-facts.ts';
 import { createApplication } from './application-life.ts';
 
@@ -34,6 +35,12 @@ test.setEncoding('utf8').on('data', (orders: string) => {
     if (verb === 'relaunch') application.relaunch({ executable: null, arguments: [reportTo, profileFolder, ...words] });
     if (verb === 'start') {
       new Worker('setInterval(() => {}, 1000)', { eval: true }).once('online', () => tell('thread'));
+    }
+    if (verb === 'hang') {
+      prepareStarter();
+      // The program ends when nobody reads it any more.
+      const command = `touch '${words[0]}'; while echo; do sleep 1; done`;
+      new Worker(`require('node:child_process').execSync(${JSON.stringify(command)})`, { eval: true });
     }
     if (verb === 'throw') {
       setTimeout(() => {

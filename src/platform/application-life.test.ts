@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -160,6 +160,18 @@ test('a fault of which nobody can read is no further fault', async () => {
   await happened('survived');
   tell(application.id, 'quit');
   expect(await application.ended).toBe(0);
+});
+
+test.runIf(process.platform !== 'win32')('it ends, and starts anew, although a thread hangs', async () => {
+  const sign = join(folder, 'hangs');
+  const application = start(join(folder, 'profile'));
+  await happened('holds');
+  tell(application.id, `hang ${sign}`);
+  await expect.poll(() => existsSync(sign), { timeout: 10_000 }).toBe(true);
+  tell(application.id, 'relaunch\nquit');
+  expect(await application.ended).toBe('SIGKILL');
+  const [, anew] = await happened('holds', 2);
+  tell(anew?.process ?? 0, 'exit 0');
 });
 
 test('a relaunch begins when the old process has ended, and not at all after an exit', async () => {

@@ -1,3 +1,4 @@
+import { endInAnyCase } from '../machine/start-program.ts';
 import type { Application, ApplicationFacts, Launch } from './application.ts';
 import { showSystemErrorBox } from './application-error-box.ts';
 import { createQuitOrder } from './application-quit.ts';
@@ -53,7 +54,10 @@ export function createApplication(facts: ApplicationFacts): ApplicationLife {
   });
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
-  process.on('exit', releaseProfile);
+  process.on('exit', () => {
+    releaseProfile();
+    endInAnyCase();
+  });
   // Whoever read our output may be gone: that it can't be written must not be the next fault to write about.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error) => {

@@ -1,3 +1,5 @@
+import { isVisibleName } from '../domain/show/singer-name.ts';
+
 /** U+FFFD stands where a text was damaged on its way. */
 const UNFIT = /[^ -~\u0080-\ufffc\ufffe\uffff]/;
 const UNFIT_RUNS = new RegExp(`${UNFIT.source}+`, 'g');
@@ -17,12 +19,9 @@ export function isGuestName(value: unknown, most: number): value is string {
   return isGuestText(value, most) && value.trim() !== '';
 }
 
-/** Neither a gap nor a sign that only changes others. Some of those count as letters. */
-const SEEN = /[^\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u;
-
-/** What a guest may join as: a name that can be read in the queue and on the displays. */
+/** What a guest may join as. */
 export function isSingerName(value: unknown): value is string {
-  return isGuestName(value, MAX_GUEST_NAME) && SEEN.test(value);
+  return isGuestText(value, MAX_GUEST_NAME) && isVisibleName(value);
 }
 
 /** The text as near to itself as phones accept it. */

@@ -94,6 +94,7 @@ const CASES: readonly Case[] = [
   ],
 
   [{ type: 'addSinger', singer: { id: 'new', name: ' ' } }, 'INVALID', 'Invalid singer'],
+  [{ type: 'addSinger', singer: { id: 'new', name: '\u200b\u3164' } }, 'INVALID', 'Invalid singer'],
   [
     { type: 'addSinger', singer: { id: 'new', name: 'New', unavailableUntilMs: NOW + HOUR + 1 } },
     'INVALID',
@@ -101,6 +102,7 @@ const CASES: readonly Case[] = [
   ],
   [addSinger('fay'), 'DUPLICATE', 'Singer already exists'],
   [{ type: 'renameSinger', singerId: 'fay', name: 'Fay' }, 'INVALID', RENAME],
+  [{ type: 'renameSinger', singerId: 'ann', name: '\u0007\u2060' }, 'INVALID', RENAME],
   [{ type: 'renameSinger', singerId: 'ann', name: 'x'.repeat(101) }, 'INVALID', RENAME],
   [{ type: 'removeSinger', singerId: 'fay' }, 'INVALID', 'Singer is not in this show'],
   [

@@ -6,6 +6,7 @@ import { byId } from './keyed-lists.ts';
 import { CommandRefusal } from './refusal.ts';
 import { isActive, performersOf } from './request-status.ts';
 import { isHeld, LONGEST_ABSENCE_MS, singerInShow } from './singer-availability.ts';
+import { isVisibleName } from './singer-name.ts';
 import { releaseStaged } from './staged-request.ts';
 import type { ShowState, Singer } from './state.ts';
 import { SINGER_ON_HOLD } from './state.ts';
@@ -20,7 +21,7 @@ export function addSinger(state: ShowState, { singer }: CommandOf<'addSinger'>, 
 }
 
 function isNewSinger(singer: unknown, nowMs: number): singer is Singer {
-  if (!isRecord(singer) || !nonempty(singer.id) || !nonempty(singer.name) || singer.archived !== undefined)
+  if (!isRecord(singer) || !nonempty(singer.id) || !isVisibleName(singer.name) || singer.archived !== undefined)
     return false;
   const until = singer.unavailableUntilMs;
   return until === undefined || (isWholeNumber(until) && until < SINGER_ON_HOLD && until <= nowMs + LONGEST_ABSENCE_MS);
@@ -28,7 +29,7 @@ function isNewSinger(singer: unknown, nowMs: number): singer is Singer {
 
 export function renameSinger(state: ShowState, { singerId, name }: CommandOf<'renameSinger'>): ShowState {
   const singer = singerInShow(state, singerId);
-  if (singer === undefined || !nonempty(name) || name.trim().length > MAX_NAME) {
+  if (singer === undefined || !isVisibleName(name) || name.trim().length > MAX_NAME) {
     throw new CommandRefusal('INVALID', 'Choose a singer in this show and enter a name of up to 100 characters');
   }
   return withSinger(state, { ...singer, name: name.trim() });

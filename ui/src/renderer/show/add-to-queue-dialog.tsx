@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
@@ -34,7 +35,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     setSingerId(id);
     setPartnerId(partnerBeside(id, partnerId));
   };
-  const cannotSubmit = submitting || (isNew && newName.trim() === '');
+  const cannotSubmit = submitting || (isNew && !isVisibleName(newName));
   const add = () => {
     if (cannotSubmit) return;
     void submit(async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
@@ -13,7 +14,7 @@ export function RenameSinger({ singer, onClose }: { readonly singer: Singer; rea
   const [name, setName] = useState(singer.name);
   const wanted = name.trim();
   const submit = async () => {
-    if (!busy && wanted !== '' && (await renameSinger(host, singer.id, wanted))) onClose();
+    if (!busy && isVisibleName(wanted) && (await renameSinger(host, singer.id, wanted))) onClose();
   };
   return (
     <form
@@ -37,7 +38,7 @@ export function RenameSinger({ singer, onClose }: { readonly singer: Singer; rea
         onFocus={(event) => event.target.select()}
         onChange={(event) => setName(event.target.value)}
       />
-      <SteadyButton type="submit" tone="primary" disabled={busy || wanted === '' || wanted === singer.name}>
+      <SteadyButton type="submit" tone="primary" disabled={busy || !isVisibleName(wanted) || wanted === singer.name}>
         Save Name
       </SteadyButton>
       <SteadyButton disabled={busy} onClick={onClose}>

@@ -26,9 +26,8 @@ export function putSingerOnHold({ sendCommand }: Host, singerId: string): Promis
 }
 
 /** True: the singer is in the show. */
-export async function addSinger(host: Host, written: string): Promise<boolean> {
+export function addSinger(host: Host, written: string): Promise<boolean> {
   const name = written.trim();
-  if (name === '') return false;
   return succeeds(host, { type: 'addSinger', singer: { id: crypto.randomUUID(), name } }, `${name} added.`);
 }
 

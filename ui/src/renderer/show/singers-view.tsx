@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { bySingerId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive, performersOf } from '../../../../src/domain/show/request-status.ts';
+import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { DrawnRows, type RowFocus } from '../../components/drawn-rows.tsx';
 import { derived } from '../../components/live-record.ts';
@@ -35,7 +36,7 @@ function NewSinger() {
   const busy = useHostState(isBusy);
   const [name, setName] = useState('');
   const field = useRef<HTMLInputElement>(null);
-  const isBlank = name.trim() === '';
+  const isBlank = !isVisibleName(name);
   const submit = async () => {
     if (busy || isBlank) return;
     // The next name may be typed at once. One that was refused comes back.

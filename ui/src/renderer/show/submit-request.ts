@@ -1,5 +1,6 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import type { Host } from '../host/host.ts';
 
 export const FILE_UNAVAILABLE = 'The source file is unavailable. Relink it in Song Library before queueing.';
@@ -23,7 +24,7 @@ export async function submitRequestWithSinger(choice: SingerChoice, ports: Reque
 }
 
 async function createSinger(name: string, ports: RequestPorts): Promise<string> {
-  if (name === '') throw new Error('Enter a singer name');
+  if (!isVisibleName(name)) throw new Error('Enter a singer name');
   const id = ports.createSingerId();
   accepted(await ports.addSinger({ id, name }), 'Could not add singer');
   ports.singerCreated(id);

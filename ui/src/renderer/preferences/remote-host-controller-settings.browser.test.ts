@@ -40,9 +40,9 @@ test('by keyboard alone the controller gets its sign-in and starts, and Preferen
   await keyboard.type(' Sing.Nettlewick.Example');
   for (let presses = 0; presses < 3; presses += 1) await keyboard.press('Enter');
   await expect.poll(focused).toBe('Controller URL https://sing.nettlewick.example:8444/host/');
-  await keyboard.press('Tab');
-  await keyboard.press('Tab');
-  await keyboard.press('Enter');
+  // The browser may take its time: the controller can be stopped meanwhile.
+  await page.evaluate(() => void Object.assign(qmr.remoteHostController, { open: () => new Promise(() => {}) }));
+  for (const key of ['Tab', 'Enter', 'Tab', 'Enter'] as const) await keyboard.press(key);
   await says('Remote host controller stopped.');
   expect(await page.$eval('dialog input[maxlength="253"]', (field) => field.value)).toBe(' Sing.Nettlewick.Example');
 });

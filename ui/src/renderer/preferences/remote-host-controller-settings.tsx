@@ -25,6 +25,8 @@ export function RemoteHostControllerSettings() {
   const [password, setPassword] = useState('');
   const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444' });
   const { busy, message, hasFailed, run } = useAction();
+  /** By itself: the browser may keep it busy for seconds. */
+  const opening = useAction();
   const [isUnreadable, setIsUnreadable] = useState(false);
   const problem = hasFailed ? message : isUnreadable && !status ? 'Could not read controller settings.' : '';
 
@@ -63,7 +65,7 @@ export function RemoteHostControllerSettings() {
     if (isSaved) setPassword('');
   };
   const saveByEnter = byEnter(() => canSave && void save());
-  const open = () => run(controller.open, '', 'Could not open the controller in your browser.');
+  const open = () => opening.run(controller.open, '', 'Could not open the controller in your browser.');
   return (
     <>
       <Note>Control playback and approve song requests from a browser on your private network.</Note>
@@ -102,7 +104,7 @@ export function RemoteHostControllerSettings() {
               Controller URL <code>{status.url}</code>
             </p>
             <ButtonRow>
-              <SteadyButton disabled={busy} onClick={open}>
+              <SteadyButton disabled={busy || opening.busy} onClick={open}>
                 Open Controller
               </SteadyButton>
               <SteadyButton disabled={busy} onClick={() => act(controller.stop, 'Remote host controller stopped.')}>
@@ -118,6 +120,7 @@ export function RemoteHostControllerSettings() {
       <div className={styles.message}>
         <Note role="status">{hasFailed ? '' : message}</Note>
         <Problem>{problem}</Problem>
+        <Problem>{opening.message}</Problem>
       </div>
     </>
   );

@@ -115,6 +115,29 @@ test('the set-up takes letters again after a dialog above it was closed', async 
   await page.waitForSelector('[placeholder="your-brand"][aria-invalid=true]:focus');
 });
 
+test('after a double-click on a save that is refused, Enter tries it again', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { hostSetupPending: true } });
+  await page.waitForSelector('dialog input:focus');
+  for (const text of ['Lively', 'lively']) {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Tab');
+  }
+  await page.evaluate(() => {
+    const { saveSettings } = qmr;
+    const refuse = () => new Promise((_, reject) => Object.assign(globalThis, { refuse: reject }));
+    let saves = 0;
+    Object.assign(qmr, {
+      saveSettings: (patch: object) => (++saves === 1 ? refuse() : saveSettings(patch)),
+    });
+  });
+  await page.locator('dialog ::-p-aria(Continue)').click({ count: 2 });
+  await page.evaluate('refuse()');
+  await page.waitForSelector('dialog ::-p-text(Could not save your host details.)');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+});
+
 test('after a press with the mouse Space is meant for the show, and a list keeps the focus', async () => {
   const { page, load } = host;
   await load(START);

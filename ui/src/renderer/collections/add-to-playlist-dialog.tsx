@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
-import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { SelectField } from '../../components/field.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { useSubmission } from '../host/use-submission.ts';
+import { useAction } from '../host/use-action.ts';
 import { presentSingers } from '../show/singer-fields.tsx';
 import { changePlaylists } from './change-playlists.ts';
 
@@ -14,18 +14,18 @@ export function AddToPlaylistDialog({ versionId }: { readonly versionId: string 
   const playlists = useHostState(({ collections }) => collections.playlists);
   const singers = useHostState(presentSingers);
   const [chosenId, setChosenId] = useState('');
-  const { submitting: saving, problem, submit } = useSubmission();
+  const { busy: saving, message: problem, run } = useAction();
   const playlistId = (playlists.find(({ id }) => id === chosenId) ?? playlists[0])?.id;
   if (!version) return null;
 
   const close = () => host.closeDialog('addToPlaylist');
   const add = () => {
     if (saving || !playlistId) return;
-    void submit(async () => {
+    void run(async () => {
       const isAdded = await changePlaylists(host, { type: 'add', playlistId, versionId });
       if (!isAdded) throw new Error('Could not add the song.');
       close();
-    });
+    }, '');
   };
   const { title, artist } = version;
   return (
@@ -58,12 +58,12 @@ export function AddToPlaylistDialog({ versionId }: { readonly versionId: string 
         </SelectField>
       )}
       <DialogButtons problem={problem}>
-        <Button disabled={saving} onClick={close}>
+        <SteadyButton disabled={saving} onClick={close}>
           Cancel
-        </Button>
-        <Button type="submit" tone="primary" disabled={saving || !playlistId}>
+        </SteadyButton>
+        <SteadyButton type="submit" tone="primary" disabled={saving || !playlistId}>
           Add Song
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

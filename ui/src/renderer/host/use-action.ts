@@ -1,54 +1,67 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { failureText } from './action-runner.ts';
 
-/** What a panel does at the host's word: one thing after the other, also under a hasty hand. */
-export interface Action {
+interface ActionState {
   readonly busy: boolean;
   /** What came of the last one; empty: there is nothing to say. */
   readonly message: string;
   readonly hasFailed: boolean;
+}
+
+/** They stay the same as long as the panel does. */
+interface ActionMembers {
   /**
-   * Ignored while another one runs. `successText` may be empty; `failedText` takes the place of the failure's own. True:
-   * it worked.
+   * Ignored while another one runs. `successText` may be empty, or made of the answer, which it may still refuse by an
+   * error; `failedText` takes the place of the failure's own. True: it worked.
    */
-  run(work: () => Promise<unknown>, successText: string, failedText?: string): Promise<boolean>;
+  run<Answer>(
+    work: () => Promise<Answer>,
+    successText: string | ((answer: Answer) => string),
+    failedText?: string,
+  ): Promise<boolean>;
   /** Ends what runs, and takes its place: what comes of that no longer counts. */
   end(work: () => Promise<unknown>): Promise<void>;
   /** What it said last is no longer true. */
   forget(): void;
 }
 
-const NOTHING = { message: '', hasFailed: false };
+/** What a panel does at the host's word: one thing after the other, also under a hasty hand. */
+export interface Action extends ActionState, ActionMembers {}
+
+const IDLE: ActionState = { busy: false, message: '', hasFailed: false };
 
 export function useAction(): Action {
-  const running = useRef<{ readonly isEnd: boolean } | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [{ message, hasFailed }, setOutcome] = useState(NOTHING);
+  const [state, setState] = useState(IDLE);
+  const [members] = useState(() => createAction(setState));
+  return { ...state, ...members };
+}
 
-  const perform = async (work: () => Promise<unknown>, successText: string, failedText: string, isEnd: boolean) => {
+function createAction(show: (state: ActionState) => void): ActionMembers {
+  let running: { readonly isEnd: boolean } | null = null;
+
+  const perform = async <Answer>(
+    work: () => Promise<Answer>,
+    successText: string | ((answer: Answer) => string),
+    failedText: string,
+    isEnd: boolean,
+  ) => {
     const mine = { isEnd };
-    running.current = mine;
-    setBusy(true);
-    setOutcome(NOTHING);
-    const outcome = await work().then(
-      () => ({ message: successText, hasFailed: false }),
-      (error: unknown) => ({ message: failedText || failureText(error), hasFailed: true }),
-    );
-    if (running.current !== mine) return false;
-    running.current = null;
-    setOutcome(outcome);
-    setBusy(false);
+    running = mine;
+    show({ ...IDLE, busy: true });
+    const outcome = await work()
+      .then((answer) => ({ ...IDLE, message: typeof successText === 'string' ? successText : successText(answer) }))
+      .catch((error: unknown) => ({ ...IDLE, message: failedText || failureText(error), hasFailed: true }));
+    if (running !== mine) return false;
+    running = null;
+    show(outcome);
     return !outcome.hasFailed;
   };
   return {
-    busy,
-    message,
-    hasFailed,
     run: async (work, successText, failedText = '') =>
-      running.current === null && (await perform(work, successText, failedText, false)),
+      running === null && (await perform(work, successText, failedText, false)),
     async end(work) {
-      if (!running.current?.isEnd) await perform(work, '', '', true);
+      if (!running?.isEnd) await perform(work, '', '', true);
     },
-    forget: () => setOutcome(NOTHING),
+    forget: () => show({ ...IDLE, busy: running !== null }),
   };
 }

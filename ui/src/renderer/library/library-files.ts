@@ -48,6 +48,12 @@ export async function removeLibraryMedia(host: Host, removal: LocalMediaRemoval)
   });
 }
 
+/** For a panel that says by itself how it ended. Empty: the host gave up. */
+export function noticeOf(result: LibraryFileResult): string {
+  if (!result.ok) throw new Error(result.error);
+  return 'notice' in result ? result.notice : '';
+}
+
 export async function revealSongFile({ bridge, runAction }: Host, versionId: string): Promise<void> {
   await runAction(() => bridge.revealMedia(versionId), null);
 }

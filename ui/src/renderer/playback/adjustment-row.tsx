@@ -6,6 +6,7 @@ import { InfoTip } from '../../components/info-tip.tsx';
 import type { PopoverLayers } from '../../components/popover-layers.ts';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import {
   ADJUSTMENT_TEXTS,
   describeAdjustment,
@@ -19,7 +20,7 @@ import {
 import styles from './key-tempo.module.css';
 import { SaveMenu } from './save-adjustment-menu.tsx';
 
-type Operation = 'apply' | 'save' | 'check';
+const CHANGING = 'Submitting change…';
 
 export interface AdjustmentRowProps {
   readonly kind: AdjustmentKind;
@@ -33,10 +34,10 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
   const [typed, setTyped] = useState<string | null>(null);
-  const [isInvalid, setInvalid] = useState(false);
-  const [running, setRunning] = useState<Operation | null>(null);
-  const [feedback, setFeedback] = useState<{ readonly text: string; readonly isError: boolean } | null>(null);
-  const isBusy = useRef(false);
+  /** What was typed can't be taken. Said until the host goes on, also when the field has its value back. */
+  const [isRefused, setRefused] = useState(false);
+  const { busy, message, hasFailed, run, forget } = useAction();
+  const [doing, setDoing] = useState('');
 
   const { generation, singer } = adjustments;
   const adjustment = adjustments[kind];
@@ -44,44 +45,31 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
   const { min, max, step, original } = TRACK_ADJUSTMENT_LIMITS[kind];
   const texts = ADJUSTMENT_TEXTS[kind];
   const hasValue = state === 'ready' || state === 'applying' || state === 'unconfirmed';
-  const canChange = state === 'ready' && generation !== null && running === null;
+  const canChange = state === 'ready' && generation !== null && !busy;
   const shown = target ?? value;
   const text = typed ?? (hasValue ? (kind === 'key' ? signedSemitones(shown) : String(shown)) : '');
 
-  const run = async (operation: Operation, work: () => Promise<void>, done: string) => {
-    if (isBusy.current) return false;
-    isBusy.current = true;
-    setFeedback(null);
-    setRunning(operation);
-    try {
-      await work();
-      if (done) setFeedback({ text: done, isError: false });
-      return true;
-    } catch (error) {
-      const otherwise = `Could not ${operation === 'save' ? 'save the default' : 'confirm the change'}.`;
-      setFeedback({ text: (error instanceof Error && error.message) || otherwise, isError: true });
-      return false;
-    } finally {
-      isBusy.current = false;
-      setRunning(null);
-    }
+  const start = (text: string, work: () => Promise<void>, done: string) => {
+    setRefused(false);
+    setDoing(text);
+    return run(work, done);
   };
 
   const apply = (next: number) => {
     if (!canChange || generation === null || next < min || next > max) return;
     setTyped(null);
-    setInvalid(false);
-    if (next !== value) void run('apply', () => bridge.applyTrackAdjustment({ generation, kind, value: next }), '');
+    setRefused(false);
+    if (next !== value) void start(CHANGING, () => bridge.applyTrackAdjustment({ generation, kind, value: next }), '');
   };
   const save = (scope: 'track' | 'singer') => {
     if (generation === null) return;
     const whom = scope === 'track' ? 'all singers' : singer;
     const done = `Saved ${valueText(kind, value)} for ${whom} on this track.`;
-    void run('save', () => bridge.saveTrackAdjustment({ generation, kind, scope }), done);
+    void start('Saving default…', () => bridge.saveTrackAdjustment({ generation, kind, scope }), done);
   };
   const check = async () => {
     if (generation === null) return;
-    if (await run('check', () => bridge.checkTrackAdjustment({ generation, kind }), '')) field.current?.focus();
+    if (await start(CHANGING, () => bridge.checkTrackAdjustment({ generation, kind }), '')) field.current?.focus();
   };
 
   const keyDown = (event: KeyboardEvent) => {
@@ -90,11 +78,11 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
       case 'Escape':
         if (typed === null) return;
         setTyped(null);
-        setInvalid(false);
+        setRefused(false);
         break;
       case 'Enter':
         if (typed === null) return;
-        if (entry === null) setInvalid(true);
+        if (entry === null) setRefused(true);
         else apply(entry);
         break;
       case 'ArrowUp':
@@ -115,7 +103,8 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
     if (isMenuOpen && !canChange) hide(true);
   }, [isMenuOpen, canChange, hide]);
 
-  const error = isInvalid ? rangeHint(kind) : feedback?.isError ? feedback.text : '';
+  const isInvalid = isRefused && typed !== null;
+  const error = isRefused ? rangeHint(kind) : hasFailed ? message : '';
   const status = (() => {
     if (state === 'applying' && target !== null) {
       return `Applying ${valueText(kind, target)}… Last confirmed: ${valueText(kind, value)}.`;
@@ -124,8 +113,7 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
       return `${reason || 'Couldn’t confirm the change.'} Last confirmed: ${valueText(kind, value)}.`;
     }
     if (state !== 'ready') return reason;
-    if (running) return running === 'save' ? 'Saving default…' : 'Submitting change…';
-    return feedback && !feedback.isError ? feedback.text : '';
+    return busy ? doing : message;
   })();
 
   return (
@@ -156,15 +144,11 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
             aria-invalid={isInvalid}
             onChange={(event) => {
               setTyped(event.target.value);
-              setInvalid(false);
-              setFeedback(null);
+              setRefused(false);
+              forget();
             }}
             onKeyDown={keyDown}
-            onBlur={() => {
-              if (isInvalid) setFeedback({ text: rangeHint(kind), isError: true });
-              setInvalid(false);
-              setTyped(null);
-            }}
+            onBlur={() => setTyped(null)}
           />
           {kind === 'tempo' ? '%' : semitoneWord(shown)}
         </span>
@@ -202,7 +186,7 @@ export function AdjustmentRow({ kind, adjustments, layers }: AdjustmentRowProps)
           <p role="status">{status}</p>
         )}
         {state === 'unconfirmed' && (
-          <SteadyButton aria-label={`Check current ${kind} status`} disabled={running !== null} onClick={check}>
+          <SteadyButton aria-label={`Check current ${kind} status`} disabled={busy} onClick={check}>
             Check status
           </SteadyButton>
         )}

@@ -1,10 +1,10 @@
-import { useState } from 'react';
 import type { DesktopUpdateSnapshot } from '../../../../src/bridges/desktop-updates.ts';
 import type { DesktopUpdateMode } from '../../../../src/domain/settings/vocabularies.ts';
 import { Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
 import { useTold } from '../host/told.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './desktop-update-settings.module.css';
 import { Choice } from './draft-rows.tsx';
 import { ButtonRow } from './rows.tsx';
@@ -22,7 +22,7 @@ export function DesktopUpdateSettings() {
   const { bridge } = useHost();
   const { value, take } = useTold(bridge.desktopUpdateStatus, bridge.onDesktopUpdate);
   const snapshot: DesktopUpdateSnapshot = value ?? { phase: 'idle' };
-  const [problem, setProblem] = useState('');
+  const { message: problem, run, forget } = useAction();
   const { phase, installable } = snapshot;
 
   const showDownload = () =>
@@ -32,12 +32,6 @@ export function DesktopUpdateSettings() {
         message: 'The downloaded update could not be opened. Check for updates again.',
       }),
     );
-  const upgrade = () => {
-    setProblem('');
-    bridge
-      .installDesktopUpdate()
-      .catch((error: unknown) => setProblem(sentenceOf(error) || 'Could not start the upgrade.'));
-  };
   return (
     <>
       <Choice
@@ -53,7 +47,7 @@ export function DesktopUpdateSettings() {
         <SteadyButton
           disabled={phase === 'unavailable' || phase === 'checking'}
           onClick={() => {
-            setProblem('');
+            forget();
             bridge.checkDesktopUpdate().catch(ignore);
           }}
         >
@@ -64,7 +58,7 @@ export function DesktopUpdateSettings() {
         )}
         {phase === 'downloaded' && <SteadyButton onClick={() => void showDownload()}>Show Download</SteadyButton>}
         {installable && (phase === 'available' || phase === 'downloaded') && (
-          <SteadyButton onClick={upgrade}>Upgrade Now</SteadyButton>
+          <SteadyButton onClick={() => void run(bridge.installDesktopUpdate, '')}>Upgrade Now</SteadyButton>
         )}
       </ButtonRow>
       {phase === 'error' ? (
@@ -79,8 +73,6 @@ export function DesktopUpdateSettings() {
     </>
   );
 }
-
-const sentenceOf = (error: unknown) => (error instanceof Error ? error.message : '');
 
 function sentenceOn({ phase, version, message }: DesktopUpdateSnapshot): string {
   if (message) return message;

@@ -9,6 +9,7 @@ import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { failureText } from '../host/action-runner.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './keyboard-shortcut-editor.module.css';
 import { ButtonRow } from './rows.tsx';
 import { areSameShortcuts, type ShortcutTarget, withoutShortcut, withShortcut } from './shortcut-changes.ts';
@@ -26,9 +27,11 @@ interface KeyboardShortcutEditorProps {
 export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: KeyboardShortcutEditorProps) {
   const [shortcuts, setShortcuts] = useState(saved);
   const [recording, setRecording] = useState<ShortcutTarget | null>(null);
-  const [problem, setProblem] = useState('');
-  const [status, setStatus] = useState('');
-  const [busy, setBusy] = useState(false);
+  /** While a key is recorded: why the last one can't be taken. Else: what was edited. */
+  const [remark, setRemark] = useState('');
+  const { busy, message, hasFailed, run, forget } = useAction();
+  /** By itself: the editor may keep it busy for seconds. */
+  const opening = useAction();
 
   const [takenOver, setTakenOver] = useState(saved);
   if (takenOver !== saved) {
@@ -36,6 +39,7 @@ export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: K
     if (!areSameShortcuts(takenOver, saved)) {
       setShortcuts(saved);
       setRecording(null);
+      setRemark('');
     }
   }
 
@@ -47,51 +51,29 @@ export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: K
     focusAfterwards.current = null;
   });
 
-  const startRecording = (target: ShortcutTarget, startedBy: HTMLElement) => {
-    focusAfterwards.current = startedBy;
+  const turnTo = (target: ShortcutTarget | null) => {
     setRecording(target);
-    setProblem('');
-    setStatus('');
-  };
-  const stopRecording = () => {
-    setRecording(null);
-    setProblem('');
+    setRemark('');
+    forget();
   };
   const record = (target: ShortcutTarget, binding: string) => {
     try {
       setShortcuts(withShortcut(shortcuts, target, binding, offered));
     } catch (error) {
-      setProblem(failureText(error));
+      setRemark(failureText(error));
       return;
     }
-    stopRecording();
-    setStatus('Shortcut changed. Save Shortcuts to apply it.');
+    turnTo(null);
+    setRemark('Shortcut changed. Save Shortcuts to apply it.');
   };
-
-  const save = async (wanted: ShortcutMap, success: string) => {
-    if (busy) return;
-    setBusy(true);
-    setProblem('');
-    setStatus('');
-    try {
+  const save = (wanted: ShortcutMap, success: string) => {
+    setRemark('');
+    void run(async () => {
       const next = parseShortcuts(wanted);
       await onSave(next);
       setShortcuts(next);
       setRecording(null);
-      setStatus(success);
-    } catch (error) {
-      setProblem(failureText(error));
-    } finally {
-      setBusy(false);
-    }
-  };
-  const editFile = async () => {
-    setProblem('');
-    try {
-      await onEditFile();
-    } catch (error) {
-      setProblem(failureText(error));
-    }
+    }, success);
   };
 
   const isSaved = areSameShortcuts(shortcuts, saved);
@@ -116,16 +98,19 @@ export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: K
               action={action}
               bindings={shortcuts[action.id]}
               recording={recording?.action === action.id ? recording : null}
-              problem={recording?.action === action.id ? problem : ''}
+              problem={recording?.action === action.id ? remark : ''}
               busy={busy}
-              onStart={(place, startedBy) => startRecording({ action: action.id, place }, startedBy)}
+              onStart={(place, startedBy) => {
+                focusAfterwards.current = startedBy;
+                turnTo({ action: action.id, place });
+              }}
               onRecord={(binding) => recording && record(recording, binding)}
-              onStop={stopRecording}
+              onStop={() => turnTo(null)}
               onRemove={(place, next) => {
                 focusAfterwards.current = next;
                 setShortcuts(withoutShortcut(shortcuts, action.id, place));
-                stopRecording();
-                setStatus('Shortcut removed. Save Shortcuts to apply it.');
+                turnTo(null);
+                setRemark('Shortcut removed. Save Shortcuts to apply it.');
               }}
             />
           ))}
@@ -138,7 +123,8 @@ export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: K
             can also be assigned in the JSON file.
           </Note>
         )}
-        <Problem>{recording ? '' : problem}</Problem>
+        <Problem>{hasFailed ? message : ''}</Problem>
+        <Problem>{opening.message}</Problem>
         <ButtonRow>
           <SteadyButton
             disabled={busy || recording !== null || isSaved}
@@ -148,14 +134,14 @@ export function KeyboardShortcutEditor({ offered, saved, onSave, onEditFile }: K
           </SteadyButton>
           <span className={styles.state}>{isSaved ? 'All shortcut changes saved' : 'Unsaved shortcut changes'}</span>
           <span className={styles.status} role="status">
-            {status}
+            {!recording && (remark || (!hasFailed && message))}
           </span>
         </ButtonRow>
       </div>
       <section aria-labelledby="shortcuts-customization">
         <h4 id="shortcuts-customization">Customization</h4>
         <ButtonRow>
-          <SteadyButton disabled={busy} onClick={editFile}>
+          <SteadyButton disabled={busy} onClick={() => void opening.run(onEditFile, '')}>
             Edit custom shortcuts
           </SteadyButton>
           <HelpButton

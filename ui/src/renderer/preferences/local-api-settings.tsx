@@ -4,6 +4,7 @@ import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, CheckRow } from './rows.tsx';
 
@@ -13,8 +14,7 @@ export function LocalApiSettings() {
   const { localControlEnabled, localQueueControlEnabled, localPlaybackControlEnabled } = draft;
   const [report, setReport] = useState<LocalControlStatusReport | null>(null);
   const [problem, setProblem] = useState('');
-  const [installing, setInstalling] = useState(false);
-  const [installed, setInstalled] = useState('');
+  const installation = useAction();
 
   const check = useCallback(() => {
     setProblem('');
@@ -26,17 +26,9 @@ export function LocalApiSettings() {
     bridge
       .showControlCli()
       .catch(() => setProblem('The CLI files are not built yet. Build or install the latest app first.'));
-  const install = async () => {
-    if (installing) return;
-    setInstalling(true);
+  const install = () => {
     setProblem('');
-    setInstalled('');
-    try {
-      setInstalled((await bridge.installControlCli()).message);
-    } catch (error) {
-      setProblem((error instanceof Error && error.message) || 'Could not install the CLI.');
-    }
-    setInstalling(false);
+    void installation.run(bridge.installControlCli, ({ message }) => message);
   };
   const openGuide = () =>
     bridge.showControlDocumentation().catch(() => setProblem('Could not open the Local API and CLI guide.'));
@@ -84,13 +76,14 @@ export function LocalApiSettings() {
       <ButtonRow>
         <SteadyButton onClick={check}>Check Local API</SteadyButton>
         <SteadyButton onClick={() => void showTool()}>Show CLI Tool</SteadyButton>
-        <SteadyButton disabled={installing} onClick={() => void install()}>
-          {installing ? 'Installing…' : 'Install CLI to PATH'}
+        <SteadyButton disabled={installation.busy} onClick={install}>
+          {installation.busy ? 'Installing…' : 'Install CLI to PATH'}
         </SteadyButton>
         <SteadyButton onClick={() => void openGuide()}>Local API and CLI documentation</SteadyButton>
       </ButtonRow>
       {report && <Note role="status">{sentenceOn(report, localControlEnabled)}</Note>}
-      {installed && <Note role="status">{installed}</Note>}
+      {installation.message && !installation.hasFailed && <Note role="status">{installation.message}</Note>}
+      <Problem>{installation.hasFailed ? installation.message : ''}</Problem>
       <Problem>{problem}</Problem>
     </>
   );

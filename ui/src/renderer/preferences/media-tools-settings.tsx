@@ -4,6 +4,7 @@ import { isYtDlpChannel } from '../../../../src/shared/yt-dlp-channel.ts';
 import { Note, Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import styles from './media-tools-settings.module.css';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, SelectRow } from './rows.tsx';
@@ -15,20 +16,17 @@ export function MediaToolsSettings() {
   const { bridge } = useHost();
   const { draft, change } = usePreferences();
   const { ytDlpChannel: channel, ytDlpExecutable } = draft;
-  const [message, setMessage] = useState('');
-  const [problem, setProblem] = useState('');
-  const [busy, setBusy] = useState(false);
-  const { status, checkAgain } = useMediaToolStatus(setProblem);
+  const { status, isUnreadable, checkAgain } = useMediaToolStatus();
+  const { busy, message, hasFailed, run, forget } = useAction();
+  const [doing, setDoing] = useState('');
   const isManaged = ytDlpExecutable === '';
 
-  const setUp = async (doing: string, done: string, work: () => Promise<MediaToolResult>) => {
-    setBusy(true);
-    setMessage(doing);
-    setProblem('');
-    const result = await work().catch(() => FAILED);
-    setMessage(result.ok ? done : '');
-    setProblem(result.ok ? '' : result.error || 'Setup failed.');
-    setBusy(false);
+  const setUp = async (text: string, done: string, work: () => Promise<MediaToolResult>) => {
+    setDoing(text);
+    await run(async () => {
+      const result = await work().catch(() => FAILED);
+      if (!result.ok) throw new Error(result.error || 'Setup failed.');
+    }, done);
     checkAgain();
   };
   return (
@@ -40,8 +38,7 @@ export function MediaToolsSettings() {
         onChange={({ target: { value } }) => {
           if (!isYtDlpChannel(value)) return;
           change({ ytDlpChannel: value });
-          setMessage('');
-          setProblem('');
+          forget();
         }}
       >
         <option value="stable">Stable</option>
@@ -84,9 +81,9 @@ export function MediaToolsSettings() {
       <div className={styles.message}>
         <Note role="status">
           {busy && <Spinner />}
-          {message}
+          {busy ? doing : !hasFailed && message}
         </Note>
-        <Problem>{problem}</Problem>
+        <Problem>{hasFailed ? message : isUnreadable ? 'Could not check media tools.' : ''}</Problem>
       </div>
     </>
   );
@@ -99,22 +96,27 @@ function toolsText({ ffmpeg, ffprobe, installWith }: MediaToolStatus): string {
 }
 
 /** Asked anew for each release, and when the host wants it. What was known stays until the answer comes. */
-function useMediaToolStatus(tell: (failure: string) => void) {
+function useMediaToolStatus() {
   const { bridge } = useHost();
   const { ytDlpChannel } = usePreferences().draft;
   const [known, setKnown] = useState<{ readonly channel: string; readonly status: MediaToolStatus } | null>(null);
+  const [isUnreadable, setIsUnreadable] = useState(false);
   const [check, setCheck] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each further check asks again.
   useEffect(() => {
     let isNewest = true;
     bridge.mediaToolStatus(ytDlpChannel).then(
-      (status) => isNewest && setKnown({ channel: ytDlpChannel, status }),
-      () => isNewest && tell('Could not check media tools.'),
+      (status) => {
+        if (!isNewest) return;
+        setKnown({ channel: ytDlpChannel, status });
+        setIsUnreadable(false);
+      },
+      () => isNewest && setIsUnreadable(true),
     );
     return () => {
       isNewest = false;
     };
-  }, [bridge, ytDlpChannel, check, tell]);
+  }, [bridge, ytDlpChannel, check]);
   const checkAgain = useCallback(() => setCheck((count) => count + 1), []);
-  return { status: known?.channel === ytDlpChannel ? known.status : null, checkAgain };
+  return { status: known?.channel === ytDlpChannel ? known.status : null, isUnreadable, checkAgain };
 }

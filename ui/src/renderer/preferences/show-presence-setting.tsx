@@ -1,7 +1,8 @@
-import { useEffect, useId, useState } from 'react';
+import { useCallback, useEffect, useId, useState } from 'react';
 import { Button } from '../../components/button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { ButtonRow, CheckRow } from './rows.tsx';
 
 /** Whether the host lets the maker know when a show is active. It holds for this device, and at once. */
@@ -10,42 +11,26 @@ export function ShowPresenceSetting() {
   const { localShowPresence } = bridge;
   /** Null: not read yet. */
   const [consent, setConsent] = useState<boolean | null>(null);
-  const [reading, setReading] = useState(0);
-  const [state, setState] = useState<'' | 'saving' | 'saved'>('');
-  const [problem, setProblem] = useState('');
+  const { busy, message, hasFailed, run } = useAction();
+  const opening = useAction();
   const descriptionId = useId();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each further reading asks again.
-  useEffect(() => {
-    let isWanted = true;
-    setProblem('');
-    localShowPresence.get().then(
-      (saved) => isWanted && setConsent(saved),
-      () => isWanted && setProblem('Could not read this device’s preference.'),
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [localShowPresence, reading]);
+  const read = useCallback(
+    () => run(() => localShowPresence.get().then(setConsent), '', 'Could not read this device’s preference.'),
+    [localShowPresence, run],
+  );
+  useEffect(() => void read(), [read]);
 
-  const save = async (enabled: boolean) => {
-    if (state === 'saving' || consent === null) return;
-    setState('saving');
-    setProblem('');
-    try {
-      setConsent(await localShowPresence.set(enabled));
-      setState('saved');
-    } catch {
-      setState('');
-      setProblem(
-        enabled
-          ? 'Could not save this device’s preference. Try again.'
-          : 'Reporting stopped for this run. The preference could not be saved. Try again before restarting.',
-      );
-    }
-  };
+  const save = (enabled: boolean) =>
+    run(
+      () => localShowPresence.set(enabled).then(setConsent),
+      'Saved on this device.',
+      enabled
+        ? 'Could not save this device’s preference. Try again.'
+        : 'Reporting stopped for this run. The preference could not be saved. Try again before restarting.',
+    );
   const learnMore = () =>
-    bridge.showAnalyticsDocumentation().catch(() => setProblem('Could not open the analytics documentation.'));
+    opening.run(bridge.showAnalyticsDocumentation, '', 'Could not open the analytics documentation.');
 
   return (
     <>
@@ -53,7 +38,7 @@ export function ShowPresenceSetting() {
         label="Share local show activity"
         checked={consent === true}
         disabled={consent === null}
-        aria-busy={state === 'saving'}
+        aria-busy={busy && consent !== null}
         aria-describedby={descriptionId}
         onChange={(event) => void save(event.target.checked)}
       />
@@ -65,19 +50,16 @@ export function ShowPresenceSetting() {
       <ButtonRow>
         <Button onClick={() => void learnMore()}>Learn how we process your data</Button>
       </ButtonRow>
-      <Problem>{problem}</Problem>
-      {problem !== '' && consent === null && (
+      <Problem>{opening.message}</Problem>
+      <Problem>{hasFailed ? message : ''}</Problem>
+      {hasFailed && consent === null && (
         <ButtonRow>
-          <Button onClick={() => setReading((count) => count + 1)}>Try again</Button>
+          <Button onClick={() => void read()}>Try again</Button>
         </ButtonRow>
       )}
-      {problem === '' && <Note role="status">{statusText(state, consent)}</Note>}
+      {!hasFailed && (
+        <Note role="status">{consent === null ? 'Checking this device…' : busy ? 'Saving…' : message}</Note>
+      )}
     </>
   );
-}
-
-function statusText(state: '' | 'saving' | 'saved', consent: boolean | null): string {
-  if (state === 'saving') return 'Saving…';
-  if (consent === null) return 'Checking this device…';
-  return state === 'saved' ? 'Saved on this device.' : '';
 }

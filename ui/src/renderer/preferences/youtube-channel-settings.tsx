@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { HelpButton } from '../../components/help-button.tsx';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
@@ -12,18 +11,14 @@ import { ButtonRow } from './rows.tsx';
 export function YouTubeChannelSettings() {
   const { importSubscriptions } = useHost().bridge.youtubeSearch;
   const { draft, change } = usePreferences();
-  const { busy, message, run } = useAction();
-  const [imported, setImported] = useState('');
+  const { busy, message, hasFailed, run } = useAction();
 
   const importChannels = async () => {
-    setImported('');
     const subscriptions = await importSubscriptions();
-    if (!subscriptions) return;
+    if (!subscriptions) return '';
     const { channels, ignored } = subscriptions;
     change({ youtubeApprovedChannels: [...new Set([...draft.youtubeApprovedChannels, ...channels])] });
-    setImported(
-      `${channels.length} subscription channel IDs imported; ${ignored} unsupported rows ignored. Save preferences to apply.`,
-    );
+    return `${channels.length} subscription channel IDs imported; ${ignored} unsupported rows ignored. Save preferences to apply.`;
   };
   return (
     <>
@@ -59,7 +54,7 @@ export function YouTubeChannelSettings() {
         placeholder="UC channel ID or @handle"
       />
       <ButtonRow>
-        <SteadyButton disabled={busy} onClick={() => void run(importChannels, '')}>
+        <SteadyButton disabled={busy} onClick={() => void run(importChannels, (imported) => imported)}>
           Import Google Takeout Subscriptions…
         </SteadyButton>
         <HelpButton
@@ -68,8 +63,8 @@ export function YouTubeChannelSettings() {
           text="Export your YouTube subscriptions as CSV or JSON from Google Takeout. The imported channels are added to your trusted list when you save."
         />
       </ButtonRow>
-      {imported && <Note role="status">{imported}</Note>}
-      <Problem>{message}</Problem>
+      {message && !hasFailed && <Note role="status">{message}</Note>}
+      <Problem>{hasFailed ? message : ''}</Problem>
     </>
   );
 }

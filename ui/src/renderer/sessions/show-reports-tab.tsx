@@ -10,6 +10,7 @@ import { SteadyButton } from '../../components/steady-button.tsx';
 import { closeGaps, scrollBy } from '../../components/steady-rows.ts';
 import { Entry, EntryButton } from '../collections/entry-list.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { ReportedSongs } from './reported-songs.tsx';
 import styles from './show-reports.module.css';
 import { useAnswer } from './use-answer.ts';
@@ -78,28 +79,21 @@ export function ShowReportsTab() {
 
 function EndReport({ isOffered, onEnded }: { readonly isOffered: boolean; readonly onEnded: () => void }) {
   const { bridge } = useHost();
-  const [finishing, setFinishing] = useState(false);
-  const [problem, setProblem] = useState('');
-  const finish = async () => {
-    setProblem('');
-    setFinishing(true);
-    try {
-      await bridge.showReports.finish();
-      onEnded();
-    } catch {
-      setProblem('Could not end the show report. Stop the current track and try again.');
-    } finally {
-      setFinishing(false);
-    }
-  };
+  const { busy, message, run } = useAction();
+  const finish = () =>
+    run(
+      () => bridge.showReports.finish().then(onEnded),
+      '',
+      'Could not end the show report. Stop the current track and try again.',
+    );
   return (
     <>
       {isOffered && (
-        <SteadyButton disabled={finishing} onClick={finish}>
+        <SteadyButton disabled={busy} onClick={finish}>
           End Current Report
         </SteadyButton>
       )}
-      <Problem>{problem}</Problem>
+      <Problem>{message}</Problem>
     </>
   );
 }

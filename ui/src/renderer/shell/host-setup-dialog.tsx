@@ -1,11 +1,14 @@
 import { useState } from 'react';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { validateSessionSlug } from '../../../../src/shared/session-link.ts';
-import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../components/field.tsx';
 import { Note } from '../../components/signs.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
+
+const NO_NAME = 'Enter your DJ or brand name.';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
 export function HostSetupDialog() {
@@ -17,31 +20,28 @@ export function HostSetupDialog() {
   const [handle, setHandle] = useState(state.current.settings.hostHandle);
   const offersLocalControl = !navigator.platform.startsWith('Win');
   const [localControlEnabled, setLocalControl] = useState(true);
-  const [message, setMessage] = useState('');
-  const [refused, setRefused] = useState<'name' | 'handle' | null>(null);
-  const [saving, setSaving] = useState(false);
+  const [refusal, setRefusal] = useState('');
+  const { busy, message, run } = useAction();
 
-  const submit = async () => {
-    if (saving) return;
+  const submit = () => {
     const melvaneName = name.trim();
     const hostHandle = handle.trim().toLowerCase();
-    const problem = melvaneName === '' ? 'Enter your DJ or brand name.' : validateSessionSlug(hostHandle);
-    setMessage(problem ?? '');
-    setRefused(problem === null ? null : melvaneName === '' ? 'name' : 'handle');
-    if (problem) return;
-    setSaving(true);
-    try {
-      await settings.write({
-        melvaneName,
-        hostHandle,
-        hostSetupPending: false,
-        ...(offersLocalControl && { localControlEnabled }),
-      });
-      closeDialog('hostSetup');
-    } catch {
-      setMessage('Could not save your host details. Check that Melvane can write to its settings.');
-      setSaving(false);
-    }
+    const problem = melvaneName === '' ? NO_NAME : validateSessionSlug(hostHandle);
+    setRefusal(problem ?? '');
+    if (problem !== null) return;
+    void run(
+      async () => {
+        await settings.write({
+          melvaneName,
+          hostHandle,
+          hostSetupPending: false,
+          ...(offersLocalControl && { localControlEnabled }),
+        });
+        closeDialog('hostSetup');
+      },
+      '',
+      'Could not save your host details. Check that Melvane can write to its settings.',
+    );
   };
   return (
     <Dialog title="Set up Melvane" onCancel={null} onSubmit={submit}>
@@ -50,7 +50,7 @@ export function HostSetupDialog() {
         required
         label="DJ or brand name"
         maxLength={120}
-        refused={refused === 'name'}
+        refused={refusal === NO_NAME}
         value={name}
         onChange={(event) => setName(event.target.value)}
       />
@@ -60,7 +60,7 @@ export function HostSetupDialog() {
         minLength={3}
         maxLength={48}
         placeholder="your-brand"
-        refused={refused === 'handle'}
+        refused={refusal !== '' && refusal !== NO_NAME}
         autoCapitalize="none"
         spellCheck={false}
         value={handle}
@@ -77,10 +77,10 @@ export function HostSetupDialog() {
           onChange={(event) => setLocalControl(event.target.checked)}
         />
       )}
-      <DialogButtons problem={message}>
-        <Button type="submit" tone="primary" disabled={saving}>
+      <DialogButtons problem={refusal || message}>
+        <SteadyButton type="submit" tone="primary" disabled={busy}>
           Continue
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

@@ -1,28 +1,28 @@
 import { useState } from 'react';
 import { findHostWorkspaceView, MAX_WORKSPACE_VIEW_NAME } from '../../../../src/domain/settings/host-layout.ts';
 import { upsertHostWorkspaceView } from '../../../../src/domain/settings/workspace-views.ts';
-import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { useSubmission } from '../host/use-submission.ts';
+import { useAction } from '../host/use-action.ts';
 
 /** Saves how the workspace is arranged now, under a name. */
 export function SaveViewDialog() {
   const { state, settings, closeDialog } = useHost();
   const views = useHostState((current) => current.settings.hostWorkspaceViews);
   const [name, setName] = useState(state.current.settings.hostWorkspaceViewName);
-  const { submitting: saving, problem, submit } = useSubmission();
+  const { busy: saving, message: problem, run } = useAction();
   const isBlank = name.trim() === '';
 
   const save = () => {
     if (saving || isBlank) return;
-    void submit(async () => {
+    void run(async () => {
       const { panelSizes, settings: current } = state.current;
       // The wanted sizes, not those that happen to fit this window.
       await settings.write(upsertHostWorkspaceView(views, name, { ...current, hostPanelSizes: panelSizes }));
       closeDialog('saveView');
-    });
+    }, '');
   };
   const close = () => saving || closeDialog('saveView');
   return (
@@ -36,12 +36,12 @@ export function SaveViewDialog() {
         onChange={(event) => setName(event.target.value)}
       />
       <DialogButtons problem={problem}>
-        <Button disabled={saving} onClick={close}>
+        <SteadyButton disabled={saving} onClick={close}>
           Cancel
-        </Button>
-        <Button type="submit" tone="primary" disabled={saving || isBlank}>
+        </SteadyButton>
+        <SteadyButton type="submit" tone="primary" disabled={saving || isBlank}>
           {findHostWorkspaceView(views, name) ? 'Replace View' : 'Save View'}
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

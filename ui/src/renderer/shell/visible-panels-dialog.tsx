@@ -8,29 +8,28 @@ import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
 import { useHost, useHostState } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 
 /** Each change acts and is saved at once. */
 export function VisiblePanelsDialog() {
   const { settings, closeDialog } = useHost();
   const saved = useHostState((state) => state.settings.hostVisiblePanels);
-  const [saving, setSaving] = useState<HostVisiblePanels | null>(null);
-  const [message, setMessage] = useState('');
-  const panels = saving ?? saved;
+  const [wanted, setWanted] = useState(saved);
+  const { busy, message, run } = useAction();
+  const panels = busy ? wanted : saved;
 
-  const save = async (hostVisiblePanels: HostVisiblePanels) => {
-    if (saving) return;
-    setMessage('');
-    setSaving(hostVisiblePanels);
-    try {
-      await settings.write({ hostVisiblePanels });
-    } catch {
-      setMessage('Could not save the panel visibility. Check that Melvane can write to its settings file.');
-    }
-    setSaving(null);
+  const save = (hostVisiblePanels: HostVisiblePanels) => {
+    if (busy) return;
+    setWanted(hostVisiblePanels);
+    void run(
+      () => settings.write({ hostVisiblePanels }),
+      '',
+      'Could not save the panel visibility. Check that Melvane can write to its settings file.',
+    );
   };
-  const close = () => saving || closeDialog('visiblePanels');
+  const close = () => busy || closeDialog('visiblePanels');
   // Not really disabled during a save: the focus would be lost with each change.
-  const waiting = saving ? { 'aria-disabled': true } : {};
+  const waiting = busy ? { 'aria-disabled': true } : {};
   return (
     <Dialog title="Choose Visible Panels" onCancel={close} onSubmit={close}>
       <div>

@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
-import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { useSubmission } from '../host/use-submission.ts';
+import { useAction } from '../host/use-action.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
@@ -20,7 +20,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
   const [singerId, setSingerId] = useState('');
   const [partnerId, setPartnerId] = useState('');
   const [newName, setNewName] = useState('');
-  const { submitting, problem, submit } = useSubmission();
+  const { busy: submitting, message: problem, run } = useAction();
   const isNew = singerId === NEW_SINGER;
   const nameField = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -38,7 +38,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
   const cannotSubmit = submitting || (isNew && !isVisibleName(newName));
   const add = () => {
     if (cannotSubmit) return;
-    void submit(async () => {
+    void run(async () => {
       await submitAddToQueue(host, {
         song,
         choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
@@ -50,7 +50,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
         },
       });
       close();
-    });
+    }, '');
   };
   const { title, artist, isDuet } = version ?? song;
   return (
@@ -90,12 +90,12 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
         />
       )}
       <DialogButtons problem={problem && `Could not add request: ${problem}`}>
-        <Button disabled={submitting} onClick={close}>
+        <SteadyButton disabled={submitting} onClick={close}>
           Cancel
-        </Button>
-        <Button type="submit" tone="primary" disabled={cannotSubmit}>
+        </SteadyButton>
+        <SteadyButton type="submit" tone="primary" disabled={cannotSubmit}>
           Add to Queue
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
-import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
+import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { useSubmission } from '../host/use-submission.ts';
+import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
@@ -26,13 +26,13 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
   const [singerId, setSingerId] = useState(request.singerId ?? '');
   const [partnerId, setPartnerId] = useState(request.coSingerId ?? '');
   const [versionId, setVersionId] = useState(request.versionId);
-  const { submitting: saving, problem, submit } = useSubmission();
+  const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
 
   const close = () => closeDialog('editRequest');
   const save = () => {
     if (saving || !version) return;
-    void submit(async () => {
+    void run(async () => {
       const reply = await bridge.command({
         type: 'editRequest',
         requestId: request.id,
@@ -43,7 +43,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
       if (!reply.ok) throw new Error(reply.error || 'The request could not be updated.');
       notices.show('Queued request updated.', 'success');
       close();
-    });
+    }, '');
   };
   return (
     <Dialog title="Edit Queued Request" onCancel={saving ? null : close} onSubmit={save}>
@@ -75,12 +75,12 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
         }}
       />
       <DialogButtons problem={problem && `Could not update request: ${problem}`}>
-        <Button disabled={saving} onClick={close}>
+        <SteadyButton disabled={saving} onClick={close}>
           Cancel
-        </Button>
-        <Button type="submit" tone="primary" disabled={saving || !version}>
+        </SteadyButton>
+        <SteadyButton type="submit" tone="primary" disabled={saving || !version}>
           Save request
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { parseHostSongAnnotations } from '../../../../../src/domain/songs/host-annotations.ts';
 import type { LibraryVersion } from '../../../../../src/domain/songs/library-version.ts';
-import { Button } from '../../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
 import { Note } from '../../../components/signs.tsx';
+import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost } from '../../host/host.ts';
-import { useSubmission } from '../../host/use-submission.ts';
+import { useAction } from '../../host/use-action.ts';
 import { EmbeddedTags } from './embedded-tags.tsx';
 import { HostRatingField } from './host-rating-field.tsx';
 import { TextArea } from './text-area.tsx';
@@ -32,7 +32,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
   const [refused, setRefused] = useState<'tags' | 'notes' | null>(null);
   const rating = useHostRating(version.id);
-  const { submitting: saving, problem, submit } = useSubmission();
+  const { busy: saving, message: problem, run } = useAction();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
 
@@ -40,7 +40,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const save = () => {
     if (!canSave) return;
     setRefused(null);
-    void submit(async () => {
+    void run(async () => {
       const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
       if (hostAnnotations === null) {
         setRefused(parseHostSongAnnotations({ tags: tagsIn(tags), notes: '' }) ? 'notes' : 'tags');
@@ -57,7 +57,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
       if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
       await rating.save();
       close();
-    });
+    }, '');
   };
   return (
     <Dialog title="Edit song details" onCancel={saving ? null : close} onSubmit={save}>
@@ -108,12 +108,12 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
       )}
       <Note>Changes apply to your local library.</Note>
       <DialogButtons problem={problem && `Could not save song details: ${problem}`}>
-        <Button disabled={saving} onClick={close}>
+        <SteadyButton disabled={saving} onClick={close}>
           Cancel
-        </Button>
-        <Button type="submit" tone="primary" disabled={!canSave}>
+        </SteadyButton>
+        <SteadyButton type="submit" tone="primary" disabled={!canSave}>
           Save details
-        </Button>
+        </SteadyButton>
       </DialogButtons>
     </Dialog>
   );

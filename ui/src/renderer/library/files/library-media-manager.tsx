@@ -7,8 +7,9 @@ import { EmptyNote, Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host/host.ts';
 import type { HostState } from '../../host/host-state.ts';
+import { useAction } from '../../host/use-action.ts';
 import { MEDIA_MANAGER_PAGE_SIZE } from '../file-texts.ts';
-import { importSongs, removeLibraryMedia } from '../library-files.ts';
+import { importSongs, noticeOf, removeLibraryMedia } from '../library-files.ts';
 import { isImporting } from '../library-state.ts';
 import styles from './file-dialogs.module.css';
 import { ImportProgress } from './import-progress.tsx';
@@ -28,33 +29,19 @@ export function LibraryMediaManager() {
   const [view, setView] = useState<'songs' | 'folders'>('songs');
   const [searchText, setSearchText] = useState('');
   const [importStarted, setImportStarted] = useState(false);
-  const [running, setRunning] = useState(false);
-  const [notice, setNotice] = useState('');
-  const [error, setError] = useState('');
+  const { busy: running, message, hasFailed, run } = useAction();
 
   const songs = useMemo(() => importedSongs(entries ?? [], versions ?? []), [entries, versions]);
   const folders = useMemo(() => sourceFolders(songs), [songs]);
   const isBlocked = importing || fileOperationRunning || running;
 
-  const run = async (operation: () => Promise<void>) => {
-    setNotice('');
-    setError('');
-    setRunning(true);
-    await operation();
-    setRunning(false);
-  };
   const add = (kind: 'files' | 'folder') =>
     run(async () => {
       const result = await importSongs(host, kind);
-      if (!result.ok) setError(result.error);
-      else if (!result.cancelled) setImportStarted(true);
-    });
-  const remove = (removal: LocalMediaRemoval) =>
-    run(async () => {
-      const result = await removeLibraryMedia(host, removal);
-      if (!result.ok) setError(result.error);
-      else if ('notice' in result) setNotice(result.notice);
-    });
+      if (!result.ok) throw new Error(result.error);
+      if (!result.cancelled) setImportStarted(true);
+    }, '');
+  const remove = (removal: LocalMediaRemoval) => run(() => removeLibraryMedia(host, removal), noticeOf);
   const close = () => host.closeDialog('libraryFiles');
 
   const viewButton = (name: typeof view, text: string) => (
@@ -103,9 +90,13 @@ export function LibraryMediaManager() {
         />
         <div className={styles.items}>
           {(importStarted || importing) && <ImportProgress />}
-          {notice && <p role="status">{notice}</p>}
+          {message && !hasFailed && <p role="status">{message}</p>}
           <Problem>
-            {error || (failed ? 'Could not read the imported library. Close and reopen this window to retry.' : '')}
+            {hasFailed
+              ? message
+              : failed
+                ? 'Could not read the imported library. Close and reopen this window to retry.'
+                : ''}
           </Problem>
           {!entries && !failed && <EmptyNote tone="loading">Reading the library…</EmptyNote>}
           {entries && count === 0 && <EmptyNote>{nothing}</EmptyNote>}

@@ -1,14 +1,14 @@
 import { useMemo, useState } from 'react';
-import type { LibraryFileResult } from '../../../../../src/bridges/library.ts';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
 import { EmptyNote, Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
 import { useHost, useHostState } from '../../host/host.ts';
+import { useAction } from '../../host/use-action.ts';
 import { allowedLibrary } from '../../show/queue.ts';
 import { MEDIA_REVIEW_PAGE_SIZE, MISSING_FILE_REASONS } from '../file-texts.ts';
-import { relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
+import { noticeOf, relinkLibraryMedia, removeLibraryMedia } from '../library-files.ts';
 import styles from './file-dialogs.module.css';
 import { matching } from './imported-items.ts';
 import { ItemRow } from './item-row.tsx';
@@ -23,8 +23,7 @@ export function MissingFilesReview() {
   const versions = useHostState(allowedLibrary);
   const { checking, result, message, error, check, cancel, settle } = useMediaReview();
   const [searchText, setSearchText] = useState('');
-  const [running, setRunning] = useState(false);
-  const [outcome, setOutcome] = useState<LibraryFileResult | null>(null);
+  const { busy: running, message: outcome, hasFailed, run, forget } = useAction();
 
   const issues = result?.issues ?? NO_ISSUES;
   const songs = useMemo(
@@ -40,24 +39,18 @@ export function MissingFilesReview() {
   );
   const shown = matching(songs, searchText);
 
-  const run = async (operation: () => Promise<LibraryFileResult>) => {
-    setOutcome(null);
-    setRunning(true);
-    const ended = await operation();
-    setOutcome(ended);
-    setRunning(false);
-    return ended;
-  };
-  const relink = async (versionId: string) => {
-    const ended = await run(() => relinkLibraryMedia(host, versionId));
-    if (ended.ok && 'notice' in ended) settle(versionId);
-  };
-  const remove = (kind: 'file' | 'parent', id: string) => run(() => removeLibraryMedia(host, { kind, id }));
+  const relink = (versionId: string) =>
+    run(async () => {
+      const ended = await relinkLibraryMedia(host, versionId);
+      if (ended.ok && 'notice' in ended) settle(versionId);
+      return ended;
+    }, noticeOf);
+  const remove = (kind: 'file' | 'parent', id: string) => run(() => removeLibraryMedia(host, { kind, id }), noticeOf);
   const close = () => host.closeDialog('missingFiles');
 
   const isBlocked = checking || running;
-  const notice = message || (outcome?.ok && 'notice' in outcome && outcome.notice);
-  const problem = error || (outcome && !outcome.ok ? outcome.error : '');
+  const notice = message || (!hasFailed && outcome);
+  const problem = error || (hasFailed ? outcome : '');
   return (
     <Dialog
       title="Review Missing Files"
@@ -75,7 +68,7 @@ export function MissingFilesReview() {
           <SteadyButton
             disabled={running}
             onClick={() => {
-              setOutcome(null);
+              forget();
               if (checking) cancel();
               else check();
             }}

@@ -184,20 +184,17 @@ test('who waits for a song that doesn’t come is passed over, and the displays 
   addSong('saved', { provider: 'youtube', videoId: 'harbour0017' });
   bring('saved');
   for (const id of ['video', 'saved']) trial.perform({ type: 'request', requestId: id, singerId: 's1', versionId: id });
-  expect(services.preparation.missingSongs).toEqual(new Set());
-  let published = 0;
+  let shown: ReadonlySet<string> | null = null;
   parts.publishDisplay = () => {
-    published += 1;
+    shown = services.preparation.missingSongs;
   };
   progress = { phase: 'failed', received: 0, total: null, failure: 'The video is gone.' };
   services.preparation.progressed();
-  await expect.poll(() => published).toBe(1);
   // What is here comes up, and waits for the host.
-  expect(services.preparation.missingSongs).toEqual(new Set(['video']));
+  await expect.poll(() => shown).toEqual(new Set(['video']));
   progress = { phase: 'downloading', received: 1, total: null, failure: null };
   services.preparation.progressed();
-  await expect.poll(() => published).toBe(2);
-  expect(services.preparation.missingSongs).toEqual(new Set());
+  await expect.poll(() => shown).toEqual(new Set());
 });
 
 test('a song that comes while all files are looked at is here, though the scan has not seen it', async () => {

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { isDeepStrictEqual } from 'node:util';
 import { type ComingSongs, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -104,14 +103,6 @@ export function createSongPreparation(
     return found;
   };
 
-  const missingSongs = () => {
-    const files = services.mediaReview.missingSongs;
-    if (missing?.files !== files || missing.coming !== coming) {
-      missing = { files, coming, songs: withStuckSongs(files, coming) };
-    }
-    return missing.songs;
-  };
-
   const followQueue = () => {
     const { state, settings } = running;
     const queued = orderedFuture(state, settings.rotationMode, Date.now())
@@ -150,7 +141,11 @@ export function createSongPreparation(
       return coming;
     },
     get missingSongs() {
-      return missingSongs();
+      const files = services.mediaReview.missingSongs;
+      if (missing?.files !== files || missing.coming !== coming) {
+        missing = { files, coming, songs: withStuckSongs(files, coming) };
+      }
+      return missing.songs;
     },
 
     publish,
@@ -160,10 +155,10 @@ export function createSongPreparation(
       setTimeout(() => {
         isTelling = false;
         if (running.shuttingDown) return;
-        const before = missingSongs();
+        const before = coming;
         publish();
-        // Somebody else is next now, perhaps.
-        if (!isDeepStrictEqual(before, missingSongs())) running.publishDisplay();
+        // The displays say who is ready, and name nobody as the next whose song is stuck.
+        if (!isSame(before, coming, (progress) => progress && progress.isStuck === true)) running.publishDisplay();
       }, TELL_MS).unref();
     },
     followQueue,
@@ -187,7 +182,12 @@ export function createSongPreparation(
 
 const stuck = remembered((progress: SongProgress): SongProgress => ({ ...progress, isStuck: true }));
 
-function isSame(before: ComingSongs, now: ComingSongs): boolean {
+/** `part`: what counts of each. */
+function isSame(
+  before: ComingSongs,
+  now: ComingSongs,
+  part = (progress: SongProgress | undefined): unknown => progress,
+): boolean {
   const ids = Object.keys(now);
-  return ids.length === Object.keys(before).length && ids.every((id) => before[id] === now[id]);
+  return ids.length === Object.keys(before).length && ids.every((id) => part(before[id]) === part(now[id]));
 }

@@ -119,6 +119,16 @@ test.each([
   await expect(ask(member as RequestMember<readonly [], unknown>, ...values)).rejects.toThrow(sentence);
 });
 
+test('a video that was never downloaded has no file to show, and none to relink', async () => {
+  const source = { provider: 'youtube', videoId: 'umbrellas17' } as const;
+  perform({
+    type: 'addVersion',
+    version: { id: 'video', title: 'Umbrellas', artist: 'Lo', rating: 'unrated', source },
+  });
+  await expect(ask(library.revealMedia, 'video')).rejects.toThrow('This video isn’t on this computer yet.');
+  expect(await ask(library.getMissingLocalMedia)).toEqual([]);
+});
+
 test('preferences that change during an import don’t change how its names are read', async () => {
   const paths = Array.from({ length: 5 }, (_, index) => file(`song ${index}`, `Artist ${index} - Title.mp4`));
   trial.choose = () => paths;

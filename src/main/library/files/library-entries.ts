@@ -5,7 +5,9 @@ import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { filenameOf } from '../../store/media-rows.ts';
 import type { LibraryRunning } from '../library-running.ts';
-import { isLocalSong } from '../local-song.ts';
+import { isLocalSong, localSong } from '../local-song.ts';
+
+const NOT_DOWNLOADED = 'This video isn’t on this computer yet. Choose Download Video to save it.';
 
 /** Where the host's own songs lie. A converted song is where the file is that it was made from. */
 export function libraryMediaEntries({ state, store }: LibraryRunning): readonly LibraryMediaEntry[] {
@@ -33,6 +35,8 @@ export async function revealMedia(running: LibraryRunning, versionId: string): P
   const { state, settings, store, desktop } = running;
   if (!isVersionAllowed(state, versionId, settings)) throw new Refusal('Song unavailable.');
   const path = store.media(versionId)?.path;
-  if (path === undefined || !existsSync(path)) throw new Refusal('The source file is unavailable.');
+  if (path === undefined || !existsSync(path)) {
+    throw new Refusal(localSong(state, versionId) ? 'The source file is unavailable.' : NOT_DOWNLOADED);
+  }
   await desktop.programs.revealFile(path);
 }

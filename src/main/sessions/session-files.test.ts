@@ -92,6 +92,15 @@ test('a session comes back as it was saved, and the show that it replaced can be
   expect(singersIn(profile('show.sqlite'))).toEqual(['Ann', 'Bea']);
 });
 
+test('a session is looked for where the last one was saved', async () => {
+  const openFile = vi.spyOn(host.running.desktop.files, 'openFile');
+  host.choose = () => outside('night');
+  await host.ask(sessions.backupShow);
+  host.choose = () => null;
+  expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'cancelled' });
+  expect(openFile.mock.lastCall?.[1].startAt).toBe(folder.path);
+});
+
 test.each<readonly [what: string, disturb: () => Disposable | undefined]>([
   [
     'a byte of the checked show changed',

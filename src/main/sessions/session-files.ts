@@ -3,6 +3,7 @@ import { sessions as members } from '../../bridges/sessions.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { SessionBackup, sessionSavePath } from './session-backup.ts';
+import { createSessionDialogs } from './session-dialogs.ts';
 import { ShowRestore } from './show-restore.ts';
 
 /** Whole shows saved as files, and shows restored from them. */
@@ -28,17 +29,11 @@ export function createSessionFiles(
   services: Uses<'localShowPresence' | 'showReports' | 'underWay'>,
 ): SessionFiles {
   const { reportFault } = running;
+  const dialogs = createSessionDialogs(running);
   const backup = new SessionBackup({
     async choose() {
-      const { hostWindow, desktop } = running;
-      if (hostWindow === null || running.shuttingDown) return null;
-      const path = await desktop.files.saveAs(hostWindow, {
-        title: 'Save Session As',
-        button: 'Save',
-        startAt: 'karaoke-session.json.zsn',
-        filters: [{ name: 'Melvane Session', extensions: ['zsn'] }],
-        askBeforeOverwrite: true,
-      });
+      if (running.shuttingDown) return null;
+      const path = await dialogs.chooseNew();
       return path === null || running.shuttingDown ? null : sessionSavePath(path);
     },
     snapshot(path) {
@@ -51,7 +46,7 @@ export function createSessionFiles(
     running.state.playback !== null ||
     services.underWay.has('playbackTransition', 'transportAction', 'import', 'libraryChange') ||
     backup.underWay;
-  const restore = new ShowRestore(running, services, isBusy);
+  const restore = new ShowRestore(running, services, dialogs, isBusy);
 
   const open = async (file: string) => {
     // A hasty hand opened it twice: the question about it waits on the window, which came forward.

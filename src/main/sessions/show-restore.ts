@@ -6,6 +6,7 @@ import type { Restart, RestoredShow } from '../restart.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import type { ShowSnapshotSummary } from '../store/show-inspection.ts';
+import type { SessionDialogs } from './session-dialogs.ts';
 import { type StagedRestore, stageRestore } from './staged-restore.ts';
 
 const STOPPED = 'Show restore stopped';
@@ -14,6 +15,7 @@ const STOPPED = 'Show restore stopped';
 export class ShowRestore {
   readonly #running: Running;
   readonly #services: Uses<'localShowPresence' | 'showReports' | 'underWay'>;
+  readonly #dialogs: SessionDialogs;
   readonly #isBlocked: () => boolean;
   #choice: Promise<unknown> = Promise.resolve();
 
@@ -21,10 +23,12 @@ export class ShowRestore {
   constructor(
     running: Running,
     services: Uses<'localShowPresence' | 'showReports' | 'underWay'>,
+    dialogs: SessionDialogs,
     isBlocked: () => boolean,
   ) {
     this.#running = running;
     this.#services = services;
+    this.#dialogs = dialogs;
     this.#isBlocked = isBlocked;
   }
 
@@ -59,7 +63,7 @@ export class ShowRestore {
   }
 
   async #choose(given: string | null): Promise<ShowRestoreResult['status']> {
-    const file = given ?? (await this.#askForFile());
+    const file = given ?? (await this.#dialogs.chooseSaved());
     if (file === null || this.#isTooLate()) return 'cancelled';
     let staged: StagedRestore;
     try {
@@ -82,17 +86,6 @@ export class ShowRestore {
     } finally {
       if (!isAccepted) await staged.discard().catch(this.#running.reportFault);
     }
-  }
-
-  async #askForFile(): Promise<string | null> {
-    const { hostWindow, desktop } = this.#running;
-    if (hostWindow === null) return null;
-    return desktop.files.openFile(hostWindow, {
-      title: 'Load Session',
-      button: 'Load',
-      startAt: null,
-      filters: [{ name: 'Melvane Sessions', extensions: ['zsn', 'sqlite'] }],
-    });
   }
 
   #restart(staged: StagedRestore): void {

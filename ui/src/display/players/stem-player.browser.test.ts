@@ -14,6 +14,7 @@ import {
   playing,
 } from '../../../../test/display-page/open-display-pages.ts';
 import { type SoundServer, startSoundServer } from '../../../../test/fixtures/sound-server.ts';
+import { fade } from './fade.ts';
 
 const patiently = { timeout: 20_000 };
 const HEARD = 0.05;
@@ -110,6 +111,36 @@ test('the parts are heard on the chosen output alone; when that is gone, nowhere
   await display.recoverOutput({ generation: 'one', revision: 1 });
   await play({ low: 1 });
   await expect.poll(pitch, patiently).toBe(3);
+});
+
+test('an output that fails for a moment is reported, and the host can go on', async () => {
+  await play({ low: 1 });
+  await expect.poll(pitch, patiently).toBe(3);
+  sound.breakOff();
+  await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ revision: 1 }]);
+  await play({ low: 1 }, { status: 'paused' });
+  await display.recoverOutput({ generation: 'one', revision: 1 });
+  await play({ low: 1 });
+  await expect.poll(pitch, patiently).toBe(3);
+});
+
+test('a volume changes without a click', async () => {
+  const largestStep = await display.page.evaluate(`(async () => {
+    ${fade}
+    const context = new OfflineAudioContext(1, 48_000, 48_000);
+    const sound = new ConstantSourceNode(context);
+    const volume = new GainNode(context);
+    sound.connect(volume).connect(context.destination);
+    sound.start();
+    fade(volume.gain, 1, 0, 0);
+    void context.suspend(0.5).then(() => {
+      fade(volume.gain, 0, context.currentTime, 0.015);
+      return context.resume();
+    });
+    const samples = (await context.startRendering()).getChannelData(0);
+    return Math.max(...samples.subarray(1).map((sample, place) => Math.abs(sample - samples[place])));
+  })()`);
+  expect(largestStep).toBeLessThan(0.01);
 });
 
 test('the host goes to another place, the song ends, and resumed there it ends again', async () => {

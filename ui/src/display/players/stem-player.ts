@@ -1,6 +1,7 @@
 import type { DisplayPlayback, DisplayStem, DisplayStems } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
 import { createBackdrop } from './backdrop.ts';
+import { fade } from './fade.ts';
 import { LyricCanvas } from './lyric-canvas.ts';
 import { OggSong } from './ogg-song.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
@@ -169,6 +170,8 @@ export class StemPlayer implements Player {
     const decoded = songs.reduce((sum, { rate, channels }) => sum + 4 * rate * channels, 0) * 2 * AHEAD_SECONDS;
     if (duration > LONGEST_SECONDS || decoded > MOST_DECODED_BYTES) throw new PlayerFailure('requires-premix');
     const context = new AudioContext({ sampleRate: songs[0]?.rate, sinkId: this.#outputId });
+    // An output can fail without coming or going, and the song would stand still.
+    context.addEventListener('error', this.#listener.outputFailed, this.#released);
     const master = new GainNode(context, { gain: 0 });
     master.connect(context.destination);
     const voices = songs.map((song): Voice => {
@@ -192,13 +195,11 @@ export class StemPlayer implements Player {
   #applyVolumes(fadeSeconds: number): void {
     if (!this.#graph) return;
     const { context, master, voices } = this.#graph;
-    const fade = ({ gain }: GainNode, volume: number) => {
-      gain.cancelAndHoldAtTime(context.currentTime);
-      if (fadeSeconds === 0) gain.setValueAtTime(volume, context.currentTime);
-      else gain.linearRampToValueAtTime(volume, context.currentTime + fadeSeconds);
-    };
-    fade(master, this.#isMuted ? 0 : this.#volumes.volume);
-    for (const [index, { gain }] of voices.entries()) fade(gain, this.#volumes.stems[index]?.volume ?? 0);
+    const now = context.currentTime;
+    fade(master.gain, this.#isMuted ? 0 : this.#volumes.volume, now, fadeSeconds);
+    for (const [index, { gain }] of voices.entries()) {
+      fade(gain.gain, this.#volumes.stems[index]?.volume ?? 0, now, fadeSeconds);
+    }
   }
 
   /** Whatever is on its way is heard no more. */

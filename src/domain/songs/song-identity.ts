@@ -47,11 +47,6 @@ export function songIdentity(song: { readonly artist: string; readonly title: st
   return keys.artistKey === '' || keys.titleKey === '' ? null : keys.songKey;
 }
 
-/** As `normalizeBlacklistIdentity` gives it. */
-export function titleIn(identity: SongIdentity): string {
-  return JSON.parse(identity)[1];
-}
-
 /** A looser identity that also ignores punctuation. */
 export function songSearchIdentity(artist: string | null | undefined, title: string): string | null {
   const words = [wordsOf(artist ?? ''), wordsOf(title)];

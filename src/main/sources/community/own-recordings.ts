@@ -1,15 +1,10 @@
 import { lstatSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import type { CatalogTrack } from '../../../domain/library/online-songs.ts';
 import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
-import {
-  normalizeBlacklistIdentity,
-  type SongIdentity,
-  songIdentity,
-  titleIn,
-} from '../../../domain/songs/song-identity.ts';
+import { type SongIdentity, songIdentity } from '../../../domain/songs/song-identity.ts';
 import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
 import { remembered } from '../../../shared/remembered.ts';
 import { CatalogEvidence } from '../../library/catalog-evidence.ts';
@@ -24,25 +19,35 @@ import { localCatalogNumber } from './local-catalog-number.ts';
 /** So long a request waits for files that are being looked at. */
 const PATIENCE_MS = 1250;
 
-/** What was looked up in a library. */
-const knownSongs = remembered(
-  (_library: readonly LibraryVersion[]) => new Map<SongIdentity, readonly LibraryVersion[]>(),
-);
+/** Are sorted in one turn of the main loop. */
+const SONGS_AT_ONCE = 1000;
 
-/** The host's own versions of these songs. To work out the identities of a whole large library would hold up the show. */
-function localVersions(library: readonly LibraryVersion[], songs: readonly SongIdentity[]): readonly LibraryVersion[] {
-  const known = knownSongs(library);
-  const sought = songs.filter((song) => !known.has(song));
-  if (sought.length > 0) {
-    const titles = new Set(sought.map(titleIn));
-    const isTitled = ({ title }: LibraryVersion) => titles.has(normalizeBlacklistIdentity(title));
-    const found = Map.groupBy(
-      library.filter((version) => isLocalSong(version) && isTitled(version)),
-      songIdentity,
-    );
-    for (const song of sought) known.set(song, found.get(song) ?? []);
+/** The host's own versions of each song. */
+type OwnVersions = ReadonlyMap<SongIdentity, readonly LibraryVersion[]>;
+
+/** By the library, as soon as they have been sorted. */
+const sortedVersions = new WeakMap<readonly LibraryVersion[], OwnVersions>();
+
+/** Bit by bit: all of a large library at once would hold up the show. */
+const sortOwnVersions = remembered(async (library: readonly LibraryVersion[]): Promise<OwnVersions> => {
+  const versions = new Map<SongIdentity, LibraryVersion[]>();
+  for (const [place, version] of library.entries()) {
+    if (place % SONGS_AT_ONCE === 0) await nextTurn();
+    const song = isLocalSong(version) ? songIdentity(version) : null;
+    if (song === null) continue;
+    const same = versions.get(song);
+    if (same) same.push(version);
+    else versions.set(song, [version]);
   }
-  return songs.flatMap((song) => known.get(song) ?? []);
+  sortedVersions.set(library, versions);
+  return versions;
+});
+
+/** At once, also when the library has just changed. */
+function ownVersionsOf(library: readonly LibraryVersion[], song: SongIdentity): readonly LibraryVersion[] {
+  const versions = sortedVersions.get(library);
+  if (versions) return versions.get(song) ?? [];
+  return library.filter((version) => isLocalSong(version) && songIdentity(version) === song);
 }
 
 /**
@@ -89,9 +94,10 @@ export class OwnRecordings {
     const number = this.#confirmed.numberOf(basis, remote, Date.now());
     const isSought =
       sourceVisibility.local && sourceVisibility.karaokenerds && sourceIsVisible(remote, sourceVisibility);
-    if (number === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
+    const song = songIdentity(remote);
+    if (number === null || song === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
     const same: string[] = [];
-    for (const { version, media } of this.#videosOf(state, [songIdentity(remote)])) {
+    for (const { version, media } of this.#videosAmong(state, ownVersionsOf(state.versions, song))) {
       if (!this.#services.preparation.isHere(version.id)) continue;
       const status = lstatSync(media.path, { bigint: true, throwIfNoEntry: false });
       if (!status?.isFile() || status.size === 0n) continue;
@@ -109,20 +115,23 @@ export class OwnRecordings {
   }
 
   async #look(songs: readonly (SongIdentity | null)[]): Promise<void> {
-    const { state, settings } = this.#running;
-    if (!settings.sourceVisibility.local) return;
-    const media = this.#videosOf(state, songs).map((video) => video.media);
-    await this.#evidence.check(media, this.#closing.signal);
+    const known = songs.filter((song) => song !== null);
+    if (known.length === 0 || !this.#running.settings.sourceVisibility.local) return;
+    const own = await sortOwnVersions(this.#running.state.versions);
+    const { signal } = this.#closing;
+    if (signal.aborted) return;
+    const versions = known.flatMap((song) => own.get(song) ?? []);
+    const media = this.#videosAmong(this.#running.state, versions).map((video) => video.media);
+    await this.#evidence.check(media, signal);
   }
 
-  /** The host's files of these songs that the show allows, of each in the order of the library. */
-  #videosOf(
+  /** Those that the show allows, each with its file. */
+  #videosAmong(
     state: ShowState,
-    songs: readonly (SongIdentity | null)[],
+    versions: readonly LibraryVersion[],
   ): readonly { readonly version: LibraryVersion; readonly media: MediaRow }[] {
     const { store, settings } = this.#running;
-    const identified = songs.filter((song) => song !== null);
-    return localVersions(state.versions, identified).flatMap((version) => {
+    return versions.flatMap((version) => {
       const media = isVersionAllowed(state, version.id, settings) ? store.media(version.id) : null;
       return media !== null && /\.mp4$/i.test(media.path) ? { version, media } : [];
     });

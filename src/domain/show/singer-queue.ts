@@ -1,12 +1,13 @@
 import { compareTexts } from '../library/text-order.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { QueueDisplayContent } from '../settings/vocabularies.ts';
-import { isVersionAllowed } from './allowed-versions.ts';
+import type { LibraryVersion } from '../songs/library-version.ts';
+import { allowedVersion, blacklistOf } from './allowed-versions.ts';
 import { nextTurn } from './coming-up.ts';
 import { byId, bySingerId } from './keyed-lists.ts';
 import { orderedFuture } from './ordered-future.ts';
 import { performersOf } from './request-status.ts';
-import { requestAvailable, singerInShow } from './singer-availability.ts';
+import { singerAvailable, singerInShow } from './singer-availability.ts';
 import type { QueueRequest, ShowState, Singer } from './state.ts';
 
 export interface QueuePerson {
@@ -51,18 +52,24 @@ export type ProjectSingerQueue = (
   missingSongs: ReadonlySet<string>,
 ) => SingerQueue;
 
+interface Performer {
+  /** Null: no longer in the show. */
+  readonly person: QueuePerson | null;
+  readonly isHere: boolean;
+}
+
 /**
  * The show as a room sees it. What stayed the same since the last time is the same object again, so that a window with
  * thousands of turns gets only those that changed.
  */
 export function createSingerQueueProjection(): ProjectSingerQueue {
   const personOf = keep<Singer, QueuePerson>();
-  const performersKept = keep<QueueRequest, readonly QueuePerson[]>();
   const turnOf = keep<QueueRequest, QueueTurn<string>>();
   const rosterOf = keep<readonly Singer[], readonly QueuePerson[]>();
 
   return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady, missingSongs) => {
     const songsSung = showSongsSung ? countSongsSung(state.requests) : null;
+    const blacklist = blacklistOf(settings);
 
     const person = (singer: Singer) => {
       const points = showPoints ? (accountPoints(state, singer.id) ?? 0) : undefined;
@@ -73,36 +80,45 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
         ...(sung !== undefined && { songsSung: sung }),
       }));
     };
-    const turn = <Status extends string>(request: QueueRequest, status: Status): QueueTurn<Status> => {
-      const people = [...new Set(performersOf(request))].flatMap((id) => {
-        const singer = singerInShow(state, id);
-        return singer ? [person(singer)] : [];
-      });
-      const version = byId.find(state.versions, request.versionId);
-      const singers = performersKept(request, people, () => people);
-      return turnOf(request, [singers, version, status], () => ({
-        singers,
-        title: version?.title ?? '',
-        artist: version?.artist ?? '',
-        status,
-      })) as QueueTurn<Status>;
+    const performers = new Map<string, Performer>();
+    /** Most singers have several turns. */
+    const performer = (id: string): Performer => {
+      const known = performers.get(id);
+      if (known) return known;
+      const singer = singerInShow(state, id);
+      const found = { person: singer ? person(singer) : null, isHere: singerAvailable(state, id, nowMs) };
+      performers.set(id, found);
+      return found;
     };
-    const isVisible = ({ versionId }: QueueRequest) => isVersionAllowed(state, versionId, settings);
+    const performersIn = (request: QueueRequest) => [...new Set(performersOf(request))].map(performer);
+    /** Undefined: the room doesn't see the song. */
+    const visibleSong = ({ versionId }: QueueRequest) => {
+      const version = byId.find(state.versions, versionId);
+      return allowedVersion(state, version, blacklist) ? version : undefined;
+    };
+    const turn = <Status extends string>(request: QueueRequest, song: LibraryVersion, status: Status) => {
+      const singers = performersIn(request).flatMap((one) => one.person ?? []);
+      const { title, artist } = song;
+      const make = () => ({ singers, title, artist, status });
+      return turnOf(request, [song, status, ...singers], make) as QueueTurn<Status>;
+    };
 
     const { playback } = state;
     const nextId = nextTurn(state, settings, nowMs, missingSongs)?.id;
     const playing = playback && byId.find(state.requests, playback.requestId);
+    const playingSong = playing && visibleSong(playing);
     let next: SingerQueue['next'] = null;
     const upcoming: SingerQueue['upcoming'][number][] = [];
     for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
-      if (!isVisible(request)) continue;
-      if (!requestAvailable(state, request, nowMs)) {
-        upcoming.push(turn(request, 'waiting'));
+      const song = visibleSong(request);
+      if (!song) continue;
+      if (!performersIn(request).every(({ isHere }) => isHere)) {
+        upcoming.push(turn(request, song, 'waiting'));
         continue;
       }
-      const isReady = mediaReady(request.versionId);
-      if (request.id === nextId) next = turn(request, isReady ? 'ready' : 'preparing');
-      else upcoming.push(turn(request, isReady ? 'queued' : 'preparing'));
+      const isReady = mediaReady(song.id);
+      if (request.id === nextId) next = turn(request, song, isReady ? 'ready' : 'preparing');
+      else upcoming.push(turn(request, song, isReady ? 'queued' : 'preparing'));
     }
     const everybody = () => {
       const singers = state.singers.filter(({ archived }) => archived !== true);
@@ -110,7 +126,7 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
       return rosterOf(state.singers, people, () => people.toSorted((one, other) => compareTexts(one.name, other.name)));
     };
     return {
-      now: playing && isVisible(playing) ? turn(playing, playback.status) : null,
+      now: playingSong ? turn(playing, playingSong, playback.status) : null,
       next,
       upcoming,
       roster: content === 'all-singers' ? everybody() : [],

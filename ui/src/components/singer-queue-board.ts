@@ -126,7 +126,6 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
         resetKey = view.resetKey;
         branding.update(look.branding ?? {}, look.logo ?? null);
         updateRoomQr(look.roomQrUrl ?? null, look.roomQrTheme ?? 'night');
-        scaleStage();
         draw(view);
       }
       cyclePages();

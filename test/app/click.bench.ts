@@ -12,7 +12,7 @@ import { Store } from '../../src/main/store/store.ts';
 import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { median } from '../fixtures/median.ts';
-import { clickTime, followShow } from './click-time.ts';
+import { type ClickTimes, clickTimes, followShow } from './click-time.ts';
 import { click } from './hands.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -37,16 +37,17 @@ async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   try {
     const room = [await app.display(), ...(logo ? [await openQueueDisplay(app)] : [])];
     await followShow(app.host, room);
-    const times: number[] = [];
-    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(app.host, room));
+    const times: ClickTimes[] = [];
+    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTimes(app.host, room));
     const size = `50,000 songs${logo ? `, the queue on two screens, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
-    report(`the first click after the start reaches all windows, ${size}`, times[0] ?? 0, 'ms', null);
+    report(`the first click after the start reaches all windows, ${size}`, times[0]?.told ?? 0, 'ms', null);
     report(
       `a click reaches all windows, ${size}`,
-      median(times),
+      median(times.map(({ told }) => told)),
       'ms',
       `copied, written and sent whole: ${plainWay(profile, state).toFixed(0)} ms`,
     );
+    report(`and the host sees it, ${size}`, median(times.map(({ drawn }) => drawn)), 'ms', null);
   } finally {
     await app.quit();
     rmSync(profile, { recursive: true, force: true });

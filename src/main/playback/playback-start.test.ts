@@ -69,6 +69,15 @@ const meanwhile =
 
 test.each<[string, before: () => void, during: () => void, answer: string]>([
   ['a file that was edited', () => writeFileSync(trial.file, 'another song'), () => {}, RELINK],
+  [
+    'a downloaded video that was edited',
+    () => {
+      Object.assign(trial.running.state.versions[0] ?? {}, { source: { provider: 'youtube', videoId: 'umbrellas17' } });
+      writeFileSync(trial.file, 'another song');
+    },
+    () => {},
+    'The saved video has changed. Choose Download Video / Retry in Song Library, and press Play when it’s ready.',
+  ],
   ['a file that is gone', () => rmSync(trial.file), () => {}, GONE],
   ['a stop', () => {}, () => playback.cancelPending(), CANCELLED],
   ['a next song taken back', () => {}, meanwhile({ type: 'release' }, { type: 'stage' }), CANCELLED],

@@ -54,6 +54,9 @@ export interface PlaybackStart {
 }
 
 const COULD_NOT_START = 'The song could not start.';
+const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
+const VIDEO_CHANGED =
+  'The saved video has changed. Choose Download Video / Retry in Song Library, and press Play when it’s ready.';
 const CHANGED = 'The song file changed during verification. Check or relink the original file.';
 
 interface CheckedSong {
@@ -119,7 +122,7 @@ export function createPlaybackStart(
       return refused(mediaVerificationDetail(error, isResuming));
     }
     if (!identity) {
-      return refused('The song file has changed since import. Relink the original file before playing.');
+      return refused(version?.source?.provider === 'youtube' ? VIDEO_CHANGED : FILE_CHANGED);
     }
     earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))

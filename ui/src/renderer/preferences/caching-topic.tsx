@@ -1,6 +1,7 @@
 import { HelpButton } from '../../components/help-button.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { CacheUsage } from './cache-usage.tsx';
 import { LinesPreference, Switch, TextPreference } from './draft-rows.tsx';
 import { MediaToolsSettings } from './media-tools-settings.tsx';
@@ -63,11 +64,11 @@ export function CachingTopic() {
 function CacheFolder() {
   const { bridge } = useHost();
   const { change, tell } = usePreferences();
-  const choose = () =>
-    bridge.chooseVideoCacheDirectory().then(
-      (path) => path !== null && change({ karaokeNerdsCacheDirectory: path }),
-      () => tell('Could not choose a download folder.'),
-    );
+  const { busy, run } = useAction();
+  const choose = async () => {
+    const path = await bridge.chooseVideoCacheDirectory().catch(() => tell('Could not choose a download folder.'));
+    if (path) change({ karaokeNerdsCacheDirectory: path });
+  };
   const reveal = () =>
     bridge.revealVideoCacheDirectory().catch(() => tell('The saved download folder is not available yet.'));
   return (
@@ -84,9 +85,10 @@ function CacheFolder() {
       />
       <ButtonRow>
         <SteadyButton
+          disabled={busy}
           onClick={() => {
             tell('');
-            void choose();
+            void run(choose, '');
           }}
         >
           Choose cache folder…

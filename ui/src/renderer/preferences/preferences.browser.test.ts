@@ -330,3 +330,23 @@ test('a double-click asks once for the backdrop video', async () => {
   await closed();
   expect((await saved()).lyricBackdropFile).toBe('/chosen-1.mp4');
 });
+
+test.each([
+  ['cache folder', 'Choose cache folder…', 'chooseVideoCacheDirectory'],
+  ['shared catalog', 'Choose catalog configuration…', 'chooseSharedCatalogConfiguration'],
+])('a double-click asks once: %s', async (words, button, member) => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type(words);
+  await page.evaluate((name) => {
+    const asked: string[] = [];
+    const ask = () => {
+      asked.push(name);
+      return new Promise(() => {});
+    };
+    Object.assign(globalThis, { asked });
+    Object.assign(qmr, { [name]: ask });
+  }, member);
+  await (await control(button)).click({ count: 2 });
+  expect(await page.evaluate('asked')).toEqual([member]);
+});

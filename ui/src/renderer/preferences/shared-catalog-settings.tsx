@@ -4,6 +4,7 @@ import { dateTimeText } from '../../components/date-time-text.ts';
 import { Note, Problem } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, CheckRow } from './rows.tsx';
 
@@ -13,6 +14,7 @@ export function SharedCatalogSettings() {
   const { sharedCatalogEnabled, sharedCatalogConfigFile: file } = draft;
   const [status, setStatus] = useState<CatalogStatus | null>(null);
   const [checking, setChecking] = useState(false);
+  const choice = useAction();
 
   const choose = () =>
     bridge.chooseSharedCatalogConfiguration().then(
@@ -43,9 +45,9 @@ export function SharedCatalogSettings() {
       />
       <ButtonRow>
         <SteadyButton
-          disabled={checking}
+          disabled={checking || choice.busy}
           tip={file || 'Choose a private catalog profile if you have one.'}
-          onClick={() => void choose()}
+          onClick={() => void choice.run(choose, '')}
         >
           {file ? `Configuration: ${file.split(/[\\/]/).at(-1)}` : 'Choose catalog configuration…'}
         </SteadyButton>

@@ -14,6 +14,7 @@ export type OperatedServices = Uses<
   | 'showReports'
   | 'trackAdjustments'
   | 'transportActions'
+  | 'underWay'
   | 'videoDownloads'
 >;
 
@@ -82,17 +83,22 @@ export function operate(running: Running, services: OperatedServices, operation:
 
 function steerPlayback(
   { state }: Running,
-  { executeHostCommand, playbackTimeline, transportActions }: OperatedServices,
+  { executeHostCommand, playbackTimeline, transportActions, underWay }: OperatedServices,
   operation: PlaybackOperation,
 ): unknown {
   const { playback } = state;
   const playPause = () => transportActions.playPause(() => true);
+  /** Of a song that is just starting nothing can be paused yet: it doesn't start. */
+  const staySilent = async () => {
+    if (underWay.has('playbackTransition', 'transportAction')) await executeHostCommand({ type: 'pause' }, false);
+    return { ok: true };
+  };
   switch (operation.operation) {
     case 'playback.play':
       if (operation.versionId !== undefined) return transportActions.playSongNow(operation.versionId);
       return playback?.status === 'playing' ? { ok: true } : playPause();
     case 'playback.pause':
-      return playback?.status === 'playing' ? playPause() : { ok: true };
+      return playback?.status === 'playing' ? playPause() : staySilent();
     case 'playback.stop':
       return executeHostCommand({ type: 'stop' }, false);
     case 'playback.skip':

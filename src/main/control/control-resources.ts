@@ -25,7 +25,7 @@ import { queueForClients } from './queue-for-clients.ts';
 import { roomForClients, steerRoom } from './room-for-clients.ts';
 import { changeSetting, settingsForClients } from './settings-for-clients.ts';
 
-export type ControlledServices = OperatedServices & Uses<'internetRoom' | 'preparation' | 'underWay'>;
+export type ControlledServices = OperatedServices & Uses<'internetRoom' | 'preparation'>;
 
 /** Who gives the commands that clients send. */
 const CLIENT = { role: 'host', id: 'local-cli' } as const;

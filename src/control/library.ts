@@ -3,7 +3,7 @@ import type { VersionSourceId } from '../domain/songs/version-source.ts';
 import { validCatalogQuery } from '../remote/guest-text.ts';
 import { ControlError } from './protocol.ts';
 
-export const MOST_LIBRARY_ITEMS = 100;
+const MOST_LIBRARY_ITEMS = 100;
 
 export interface ControlLibraryQuery {
   /** Empty: every song. */

@@ -62,7 +62,7 @@ export interface ControlQueueRequest {
 const isIdOrNull = (value: unknown): value is string | null => value === null || isControlId(value);
 
 /** Null: it isn't one. */
-export function parseQueueCommand(value: unknown): ControlQueueCommand | null {
+function parseQueueCommand(value: unknown): ControlQueueCommand | null {
   if (!isRecord(value)) return null;
   const { type, requestId, versionId, singerId, coSingerId, beforeRequestId } = value;
   if (type === 'resetQueueOrder') return hasExactKeys(value, ['type']) ? { type } : null;

@@ -42,13 +42,13 @@ export const SONGS_IN_A_PAGE = 50;
 /** For whoever looks through whole brands. */
 export const SONGS_IN_A_LARGE_PAGE = 100;
 
-export function isCatalogText(value: unknown, longest: number): value is string {
+function isCatalogText(value: unknown, longest: number): value is string {
   const isFit = typeof value === 'string' && value !== '' && value.length <= longest;
   return isFit && !hasControlCharacters(value) && !value.includes('\ufffd');
 }
 
 /** Part of a path at the service. */
-export function isSlug(value: unknown): value is string {
+function isSlug(value: unknown): value is string {
   return isCatalogText(value, 200) && value !== '.' && value !== '..' && !/[/\\?#%]/.test(value);
 }
 

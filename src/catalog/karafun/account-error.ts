@@ -1,7 +1,7 @@
 import { Refusal } from '../../shared/refusal.ts';
 
 /** Why an account gives no answer, each with the sentence that the host reads. */
-export const ACCOUNT_TROUBLES = {
+const ACCOUNT_TROUBLES = {
   disconnected: 'Connect your KaraFun account in Sources before using this recording.',
   expired: 'Your KaraFun session needs attention. Sign in again in Sources.',
   cancelled: 'KaraFun sign-in or request was cancelled.',

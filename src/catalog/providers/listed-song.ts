@@ -1,7 +1,6 @@
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
 import { foldSearchText } from '../../domain/library/search-text.ts';
 import { hasControlCharacters } from '../../shared/control-characters.ts';
-import type { ServiceTrouble } from '../../shared/service-trouble.ts';
 
 /** A song of a list that is searched here. */
 export interface ListedSong {
@@ -14,7 +13,6 @@ export interface ListedSong {
 export class UnfitList extends Error {}
 
 export type LoadedList = readonly ListedSong[];
-export type ListTrouble = ServiceTrouble;
 
 export function listed(song: ProviderCatalogSong): ListedSong {
   return { song, text: foldSearchText([song.id, song.artist ?? '', song.title].join(' ')) };

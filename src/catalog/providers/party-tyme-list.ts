@@ -18,7 +18,7 @@ const HEADINGS = [
   'COVER TIME',
 ];
 
-export const partyTymePage = (origin: string): string => `${origin}/Party_Tyme_Pro_update.htm`;
+const partyTymePage = (origin: string): string => `${origin}/Party_Tyme_Pro_update.htm`;
 
 /** Party Tyme's public page with all of its songs in one table. */
 export async function loadPartyTymeList(origin: string): Promise<LoadedList> {

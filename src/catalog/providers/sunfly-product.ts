@@ -26,7 +26,7 @@ const OTHER_THINGS = new Set([
 ]);
 
 /** Null: it leads elsewhere than to a song of the store. */
-export function productPage(origin: string, value: unknown): string | null {
+function productPage(origin: string, value: unknown): string | null {
   const url = typeof value === 'string' && value.length <= 1024 ? URL.parse(value) : null;
   const isBare = url?.origin === origin && !url.username && !url.password && !url.search && !url.hash;
   if (!isBare || /%(2f|5c|2e)/i.test(url.pathname)) return null;

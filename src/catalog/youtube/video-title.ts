@@ -14,7 +14,7 @@ const LAST_WORDS =
 const LAST_SEPARATOR = /\s[-–—|•:]$/;
 
 /** The name of a video without what only says that it is karaoke, and from whom. */
-export function cleanVideoTitle(title: string, channelName: string): string {
+function cleanVideoTitle(title: string, channelName: string): string {
   let text = title.replace(LEADING, '').trim();
   for (;;) {
     const shorter = withoutLastPart(text, channelName) ?? withoutLastWords(text);

@@ -9,6 +9,7 @@ import {
   ControlError,
   type ControlErrorCode,
   type ControlInstance,
+  type ControlReply,
   INSTANCE_HEADERS,
 } from '../protocol.ts';
 import type { ControlQueueEnvelope } from '../queue.ts';
@@ -16,11 +17,7 @@ import type { ControlRoomAction } from '../room.ts';
 import type { ControlSettingsAction } from '../settings.ts';
 import { exchange } from './exchange.ts';
 
-export interface HostReply {
-  readonly ok: true;
-  readonly instance: ControlInstance;
-  readonly result: unknown;
-}
+export type HostReply = Extract<ControlReply, { readonly ok: true }>;
 
 export interface ClientOptions {
   readonly profileFolder: string;

@@ -6,7 +6,7 @@ interface Consequence {
   readonly hint?: string;
 }
 
-export const RETRY = 75;
+const RETRY = 75;
 
 const OPEN_MELVANE = 'Open Melvane, enable Local API in Preferences, and run melvane-cli status.';
 const CHOOSE_PROFILE = 'Choose the matching desktop profile and check its owner-only discovery file.';

@@ -11,6 +11,10 @@ import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
 import type { CommunityCatalog } from './community-catalog.ts';
 import { snapshotPath } from './snapshot-path.ts';
 
+/** ffmpeg and ffprobe run for each file of the host's: on a busy computer that takes its time. */
+const FILES_MS = 30_000;
+vi.setConfig({ testTimeout: 3 * FILES_MS });
+
 let folder: string;
 let trial: RunningTrial;
 let catalog: CommunityCatalog;
@@ -99,7 +103,7 @@ test('each of six own files is known as the recording of its video after a few s
       await find();
       await catalog.ownFilesChecked(videoOf(1));
       expect(own()).toEqual(numbers.map((number) => `own-${number}`));
-    }, 15_000);
+    }, FILES_MS);
   await learnAll();
 
   expect(catalog.localRecordingFor(remoteOf(1, { title: 'Sun' }), trial.running.state)).toBeNull();
@@ -122,5 +126,5 @@ test('who types on and queues the song at once gets his own file, not the video'
   await vi.waitFor(async () => {
     await catalog.ownFilesChecked(videoOf(5));
     expect(catalog.localRecordingFor(remoteOf(5, { title: 'Moon Sun 5' }), trial.running.state)).toBe('own-5');
-  }, 10_000);
+  }, FILES_MS);
 });

@@ -6,7 +6,7 @@ import { drawText } from './draw-text.ts';
  * a video.
  */
 export function drawElement(
-  context: OffscreenCanvasRenderingContext2D,
+  context: CanvasRenderingContext2D,
   element: Element,
   pictureOf: (video: HTMLVideoElement) => CanvasImageSource,
 ): void {
@@ -40,7 +40,7 @@ export function drawElement(
   context.restore();
 }
 
-function drawGround(context: OffscreenCanvasRenderingContext2D, box: DOMRect, style: CSSStyleDeclaration): void {
+function drawGround(context: CanvasRenderingContext2D, box: DOMRect, style: CSSStyleDeclaration): void {
   const fill = (colour: string) => {
     context.fillStyle = colour;
     context.beginPath();
@@ -54,7 +54,7 @@ function drawGround(context: OffscreenCanvasRenderingContext2D, box: DOMRect, st
 
 /** As its `object-fit` says: whole, or filling its place. */
 function drawFitted(
-  context: OffscreenCanvasRenderingContext2D,
+  context: CanvasRenderingContext2D,
   picture: CanvasImageSource,
   width: number,
   height: number,
@@ -72,11 +72,7 @@ function drawFitted(
   context.drawImage(picture, x, y, width * scale, height * scale);
 }
 
-function drawLines(
-  context: OffscreenCanvasRenderingContext2D,
-  shape: SVGGeometryElement,
-  style: CSSStyleDeclaration,
-): void {
+function drawLines(context: CanvasRenderingContext2D, shape: SVGGeometryElement, style: CSSStyleDeclaration): void {
   const place = shape.getScreenCTM();
   const path = shape.getAttribute('d');
   if (!place || !path) return;

@@ -1,5 +1,5 @@
 /** Draws a text where it stands, each of its lines with what the browser put there. */
-export function drawText(context: OffscreenCanvasRenderingContext2D, text: Text, style: CSSStyleDeclaration): void {
+export function drawText(context: CanvasRenderingContext2D, text: Text, style: CSSStyleDeclaration): void {
   const size = Number.parseFloat(style.fontSize);
   if (size === 0 || text.data.trim() === '') return;
   context.font = `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;

@@ -70,6 +70,8 @@ test.each([
   await show(state);
   if (state.playback) await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
   await page.evaluate(async () => {
+    // What moves behind the words would move on between the two pictures.
+    document.querySelector('video')?.pause();
     // The words of a song are drawn again when their font is there.
     const nextFrame = () => new Promise(requestAnimationFrame);
     await nextFrame().then(nextFrame);

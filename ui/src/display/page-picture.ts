@@ -3,7 +3,7 @@ import { drawElement } from './draw-element.ts';
 import { thinVideo } from './thinned-video.ts';
 
 /** Another one for each picture would cost more than all that is drawn on it. */
-let canvas = new OffscreenCanvas(1, 1);
+let canvas = document.createElement('canvas');
 
 /**
  * Pictures what the singers see while something moves: the browser's own pictures take several times as long, and would
@@ -20,12 +20,12 @@ export async function picturePage({ id, width, height, quality, always }: Pictur
     const thinned = video && (await thinVideo(video, canvas.width, canvas.height));
     context.setTransform(canvas.width / innerWidth, 0, 0, canvas.height / innerHeight, 0, 0);
     drawElement(context, document.body, (one) => (one === video && thinned) || one);
-    thinned?.close();
-    const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
-    return { id, ok: true, jpeg: await base64Of(jpeg) };
+    // A Blob would first go to another process and back.
+    const address = canvas.toDataURL('image/jpeg', quality / 100);
+    return { id, ok: true, jpeg: address.slice(address.indexOf(',') + 1) };
   } catch (error) {
     // A song whose file was exchanged while it played spoils the canvas for good.
-    canvas = new OffscreenCanvas(1, 1);
+    canvas = document.createElement('canvas');
     reportError(error);
     return { id, ok: false };
   }
@@ -40,14 +40,4 @@ function standsStill(): boolean {
 function fitCanvas(width: number, height: number): void {
   if (canvas.width !== width) canvas.width = Math.max(1, width);
   if (canvas.height !== height) canvas.height = Math.max(1, height);
-}
-
-async function base64Of(blob: Blob): Promise<string> {
-  const { promise, resolve, reject } = Promise.withResolvers<string>();
-  const reader = new FileReader();
-  reader.onload = () => resolve(String(reader.result));
-  reader.onerror = () => reject(reader.error);
-  reader.readAsDataURL(blob);
-  const address = await promise;
-  return address.slice(address.indexOf(',') + 1);
 }

@@ -14,8 +14,8 @@ const SLOW_CLIENT_MS = 3_000;
 const NETWORK_CHECK_MS = 30_000;
 /** Nobody may have watched before. */
 const FIRST_FRAME_MS = 2_500;
-/** The host's preview is small: a song would pay for larger pictures. */
-const FOR_HOST = { width: 640, height: 400, quality: 80 };
+/** The host's preview is small: a song would pay for larger pictures, and most when one takes a megabyte of memory. */
+const FOR_HOST = { width: 640, height: 380, quality: 80 };
 const FOR_ROOM = { width: 1600, height: 1000, quality: 80 };
 const ROOM_FRAME = { width: 960, height: 1000, quality: 55 };
 

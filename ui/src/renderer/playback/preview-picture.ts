@@ -1,0 +1,68 @@
+import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
+import { createFrameCanvas } from '../../components/frame-canvas.ts';
+
+export interface PreviewPicture {
+  show(frame: SingerPreviewFrame): void;
+  end(): void;
+}
+
+/**
+ * Shows picture after picture, each as large as the canvas stands on the page. An `img` would decode them at their full
+ * size, which takes twenty times as long, and the browser would keep all that it ever showed: gigabytes in a night.
+ */
+export function createPreviewPicture(canvas: HTMLCanvasElement): PreviewPicture {
+  // Drawn from outside, the canvas changes without the page being painted.
+  const putOnCanvas = createFrameCanvas(canvas.transferControlToOffscreen());
+  let latest: SingerPreviewFrame | null = null;
+  let width = 0;
+  let taken = 0;
+  let drawn = 0;
+  const draw = async () => {
+    if (!latest || width === 0) return;
+    taken += 1;
+    const turn = taken;
+    const picture = await decode(latest, width * devicePixelRatio);
+    if (turn > drawn) {
+      drawn = turn;
+      await putOnCanvas(picture);
+    }
+    picture.close();
+  };
+  // It also tells the size at the start.
+  const observer = new ResizeObserver(([entry]) => {
+    width = entry?.contentRect.width ?? 0;
+    void draw();
+  });
+  observer.observe(canvas);
+  return {
+    show(frame) {
+      latest = frame;
+      void draw();
+    },
+    end: () => observer.disconnect(),
+  };
+}
+
+async function decode({ image, width, height }: SingerPreviewFrame, wantedWidth: number): Promise<VideoFrame> {
+  // JPEGs are decoded at whole eighths of their size, rounded down.
+  const scale = Math.min(1, wantedWidth / width + 1 / 8);
+  const decoder = new ImageDecoder({
+    type: 'image/jpeg',
+    data: bytesOf(atob(image.slice(image.indexOf(',') + 1))),
+    desiredWidth: Math.ceil(width * scale),
+    desiredHeight: Math.ceil(height * scale),
+  });
+  try {
+    const { image: picture } = await decoder.decode();
+    return picture;
+  } finally {
+    decoder.close();
+  }
+}
+
+/** `Uint8Array.from` would take longer than the browser needs to decode the picture. */
+function bytesOf(letters: string): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(letters.length);
+  for (let index = 0; index < letters.length; index += 1) bytes[index] = letters.charCodeAt(index);
+  return bytes;
+}

@@ -108,7 +108,11 @@ async function follow(profile: string, application: RunningProcess): Promise<Sta
   try {
     const address = await becomes('browser', () => readAddress(addressFile));
     browserProcess = browserProcessOf(profile);
-    const connected = await puppeteer.connect({ browserWSEndpoint: address, defaultViewport: null });
+    const connected = await puppeteer.connect({
+      browserWSEndpoint: address,
+      defaultViewport: null,
+      networkEnabled: false,
+    });
     browser = connected;
     const pageAt = (name: string) =>
       becomes(`page "${name}"`, async () => {

@@ -21,7 +21,8 @@ export function keepSoundAwake(): (outputId: string) => void {
   let context: AudioContext | null = null;
   const begin = () => {
     void context?.close();
-    context = new AudioContext({ sinkId: output });
+    // In large pieces: by itself it would want a hundred a second, as games do.
+    context = new AudioContext({ sinkId: output, latencyHint: 0.1 });
     const tone = new ConstantSourceNode(context, { offset: 1e-6 });
     tone.connect(context.destination);
     tone.start();

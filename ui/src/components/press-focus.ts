@@ -23,3 +23,21 @@ export function keepFocusFromMouse(): void {
     if (focused instanceof HTMLElement && focused.matches(TAKES_SPACE) && !isWithin) focused.blur();
   });
 }
+
+/**
+ * A key that is held down presses only what it was meant for. Until it repeats, a dialog may have opened or closed, and
+ * another button has the focus.
+ */
+export function keepHeldKeysInPlace(): void {
+  let meantFor: EventTarget | null = null;
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (!event.repeat) meantFor = event.target;
+      if (event.target === meantFor || (event.key !== 'Enter' && event.key !== ' ')) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+}

@@ -50,6 +50,27 @@ test('a song is found by two words and queued, all by keys', async () => {
   expect(await queue()).toContainEqual(expect.stringMatching(/Big Dave.*Kettle Song/));
 });
 
+test('Enter that is held down opens the dialog, or sends it, and no more; a second press may follow at once', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('song oona');
+  const queued = () => page.evaluate(() => qmr.getState().then(({ requests }) => requests.length));
+  const before = await queued();
+  const hold = async (until: string) => {
+    await page.keyboard.down('Enter');
+    await page.waitForSelector(until);
+    for (let repeats = 0; repeats < 5; repeats += 1) await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+  };
+  await press('ArrowDown');
+  await hold('dialog select:focus');
+  expect(await page.$('dialog')).not.toBeNull();
+  expect(await queued()).toBe(before);
+  await hold('body:not(:has(dialog))');
+  expect(await page.$('dialog')).toBeNull();
+  expect(await queued()).toBe(before + 1);
+});
+
 test('who is quicker than the search gets what he has typed, never a song that was found before', async () => {
   const { page, load } = host;
   await load({ ...START, show: 'large' });

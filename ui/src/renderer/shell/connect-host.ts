@@ -1,5 +1,5 @@
 import { follow } from '../../components/live-record.ts';
-import { keepFocusFromMouse } from '../../components/press-focus.ts';
+import { keepFocusFromMouse, keepHeldKeysInPlace } from '../../components/press-focus.ts';
 import { followCollections } from '../collections/follow-collections.ts';
 import { failureText } from '../host/action-runner.ts';
 import { markAppearance } from '../host/appearance.ts';
@@ -68,5 +68,6 @@ export function connectHost(host: Host): void {
   markAppearance(state);
   listenToKeys(host);
   keepFocusFromMouse();
+  keepHeldKeysInPlace();
   void loadSettings(host);
 }

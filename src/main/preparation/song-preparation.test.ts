@@ -195,6 +195,14 @@ test('who waits for a song that doesn’t come is passed over, and the displays 
   progress = { phase: 'downloading', received: 1, total: null, failure: null };
   services.preparation.progressed();
   await expect.poll(() => shown).toEqual(new Set());
+
+  addSong('gone', { provider: 'youtube', videoId: 'harbour0018' });
+  progress = { phase: 'failed', received: 0, total: null, failure: 'The video is gone.', isStuck: true };
+  trial.perform(
+    { type: 'removeRequest', requestId: 'saved' },
+    { type: 'request', requestId: 'gone', singerId: 's1', versionId: 'gone' },
+  );
+  expect(shown).toContain('gone');
 });
 
 test('a song that comes while all files are looked at is here, though the scan has not seen it', async () => {

@@ -117,8 +117,11 @@ export function createSongPreparation(
   const publish = () => {
     const found = findComing();
     if (isSame(coming, found)) return;
+    const isShownOtherwise = !isSame(coming, found, (progress) => progress?.isStuck === true);
     coming = found;
     running.tellHost(preparation.onComingSongs, coming);
+    // The displays say who is ready, and name nobody as the next whose song is stuck.
+    if (isShownOtherwise) running.publishDisplay();
     services.showAutomation.changed();
   };
 
@@ -154,11 +157,7 @@ export function createSongPreparation(
       isTelling = true;
       setTimeout(() => {
         isTelling = false;
-        if (running.shuttingDown) return;
-        const before = coming;
-        publish();
-        // The displays say who is ready, and name nobody as the next whose song is stuck.
-        if (!isSame(before, coming, (progress) => progress && progress.isStuck === true)) running.publishDisplay();
+        if (!running.shuttingDown) publish();
       }, TELL_MS).unref();
     },
     followQueue,

@@ -10,10 +10,11 @@ function __melvane_cli_complete
     end
     set -l inline (string replace -r '^@[a-z]+=?' '' -- $answer[1])
     set -l path (string sub -s (math (string length -- "$inline") + 1) -- "$current")
+    # There is no such command, and for those fish completes paths, however they are written.
+    set -l found (complete -C "__melvane_cli_path $path")
     if string match -q '@directory*' -- $answer[1]
-        printf '%s\n' $inline(__fish_complete_directories "$path")
-    else
-        printf '%s\n' $inline(__fish_complete_path "$path")
+        set found (string match '*/' -- $found)
     end
+    string join \n -- $inline$found
 end
 complete -c melvane-cli -f -a '(__melvane_cli_complete)'

@@ -1,13 +1,12 @@
 import { Refusal } from '../../shared/refusal.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import type { CheckSongFile } from './check-song-file.ts';
-import type { MediaIdentity } from './media-identity.ts';
+import type { MediaFingerprint } from './fingerprint-media.ts';
 import { cachedVideoIdentityMatches } from './verified-media-file.ts';
 
-export interface CachedVideoInspection {
+export interface CachedVideoInspection extends MediaFingerprint {
   /** The file still has the content that was saved. */
   readonly valid: boolean;
-  readonly identity: MediaIdentity;
 }
 
 export async function inspectCachedVideo(
@@ -18,7 +17,7 @@ export async function inspectCachedVideo(
   try {
     const { fingerprint, identity } = await check(media.path, signal);
     if (cachedVideoIdentityMatches(media.path, identity)) {
-      return { valid: fingerprint === media.fingerprint, identity };
+      return { valid: fingerprint === media.fingerprint, fingerprint, identity };
     }
   } catch {
     // Told below, as for a file that changed right after the check.

@@ -4,7 +4,7 @@ import { type FileIdentity, identityOf, lstatOrNull, sameIdentity } from '../../
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
 import { mediaPathKey } from '../../../store/media-path-key.ts';
 import type { MediaRow } from '../../../store/media-rows.ts';
-import { markerOf, ownedVideo } from './ownership-marker.ts';
+import { isOurDownload, markerOf } from './ownership-marker.ts';
 
 export interface TrashCandidate {
   readonly media: MediaRow;
@@ -68,8 +68,7 @@ async function prove(
   const { media, videoId } = candidate;
   const { path, fingerprint } = media;
   if (!mayGo(candidate) || mediaPathKey(path) !== mediaPathKey(place)) return null;
-  const owned = await ownedVideo(path);
-  if (owned?.videoId !== videoId || owned.fingerprint !== fingerprint) return null;
+  if (!(await isOurDownload(media, videoId))) return null;
   const [video, marker] = [await soleIdentity(path), await soleIdentity(markerOf(path))];
   if (video === null || marker === null) return null;
   const content = await check(path, AbortSignal.timeout(LONGEST_CHECK_MS));

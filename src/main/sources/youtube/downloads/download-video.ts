@@ -1,4 +1,4 @@
-import { open, rmdir, writeFile } from 'node:fs/promises';
+import { open, rename, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { lstatOrNull } from '../../../../machine/file-identity.ts';
 import { makeOwnFolder, type OwnFolder } from '../../../../machine/own-folder.ts';
@@ -7,9 +7,10 @@ import { ProgramError } from '../../../../machine/run-program.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
 import type { YtDlpLaunch } from '../../../programs/yt-dlp-launch.ts';
+import type { MediaRow } from '../../../store/media-rows.ts';
 import { fetchingFailure, fetchVideo } from './fetch-video.ts';
 import type { LeftFolders } from './left-folders.ts';
-import { markerOf, markerText, mp4Identity, ownedVideo } from './ownership-marker.ts';
+import { isOurDownload, markerOf, markerText, mp4Identity, ownedVideo } from './ownership-marker.ts';
 import { removeStaging, STAGED_MARKER, STAGING } from './staging-folder.ts';
 import { makeVideoFolder, videoNames, type WantedVideo } from './video-place.ts';
 
@@ -26,19 +27,25 @@ export interface DownloadPorts {
   readonly check: CheckSongFile;
   readonly left: Pick<LeftFolders, 'began' | 'ended'>;
   readonly signal: AbortSignal;
+  /** What was saved, and has another content now; null: there is no such file. */
+  readonly damaged: MediaRow | null;
+  /** Makes room for the new one, where that is possible. */
+  discardDamaged(): Promise<void>;
   findYtDlp(): Promise<YtDlpLaunch>;
   report(phase: 'downloading' | 'verifying', percent: number | null): void;
 }
 
 /**
  * Downloads a video out of sight and gives it its name when it is whole and proven, then its marker. One that an earlier
- * download has left, of this profile or another, is taken as it is. Refuses with its sentence.
+ * download has left, of this profile or another, is taken as it is. A damaged one stays until then. Refuses with its
+ * sentence.
  */
 export async function downloadVideo(video: WantedVideo, ports: DownloadPorts): Promise<SavedVideo> {
-  const { left, signal } = ports;
+  const { damaged, left, signal } = ports;
   const folder = await makeVideoFolder(ports.root, video);
-  const place = await findPlace(folder, video, ports);
-  if (typeof place !== 'string') return place;
+  const isReplaced = damaged !== null && (await isOurDownload(damaged, video.videoId));
+  const saved = await findPlace(folder, video, ports, isReplaced ? damaged.path : null);
+  if (typeof saved !== 'string') return saved;
   const launch = await ports.findYtDlp();
   signal.throwIfAborted();
 
@@ -58,8 +65,13 @@ export async function downloadVideo(video: WantedVideo, ports: DownloadPorts): P
     });
     await requireStaging(staging);
     signal.throwIfAborted();
+    if (isReplaced) await ports.discardDamaged();
+    // Another profile may have been here meanwhile.
+    const place = await findPlace(folder, video, ports, null);
+    if (typeof place !== 'string') return place;
     await publishFile(join(staging.path, 'video.mp4'), place);
-    await publishFile(join(staging.path, STAGED_MARKER), markerOf(place));
+    // The marker of a video that is gone may still lie there.
+    await rename(join(staging.path, STAGED_MARKER), markerOf(place));
     return { path: place, fingerprint, isReused: false };
   } catch (error) {
     if (!(error instanceof ProgramError)) throw error;
@@ -70,24 +82,30 @@ export async function downloadVideo(video: WantedVideo, ports: DownloadPorts): P
   }
 }
 
-/** The first name that is free, or the video itself where it lies. */
+/** The first name that is free, or the video itself where it lies. `replaced`: will be free, if no other name is. */
 async function findPlace(
   folder: string,
   video: WantedVideo,
   { check, signal }: DownloadPorts,
+  replaced: string | null,
 ): Promise<string | SavedVideo> {
+  let place: string | null = null;
   for (const name of videoNames(video)) {
     const path = join(folder, name);
-    const found = await Promise.all([path, markerOf(path)].map(lstatOrNull));
+    const [file, beside] = await Promise.all([path, markerOf(path)].map(lstatOrNull));
     signal.throwIfAborted();
-    if (found.every((status) => status === null)) return path;
+    if (!file && !beside) return path;
     const marker = await ownedVideo(path);
     if (marker?.videoId !== video.videoId) continue;
+    // Who deletes a video by hand leaves the marker.
+    if (!file) return path;
     const isVideo = (await mp4Identity(path).catch(() => null)) !== null;
     const content = isVideo ? await check(path, signal).catch(() => null) : null;
     signal.throwIfAborted();
     if (content?.fingerprint === marker.fingerprint) return { path, fingerprint: marker.fingerprint, isReused: true };
+    if (path === replaced) place = path;
   }
+  if (place !== null) return place;
   throw new Refusal('Both cache filenames are occupied. Choose another cache folder or review the existing files.');
 }
 

@@ -3,6 +3,7 @@ import { isYouTubeId } from '../../../../domain/songs/streaming-source.ts';
 import { type FileIdentity, identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../../../machine/file-identity.ts';
 import { readUnchangedFile } from '../../../../machine/read-file.ts';
 import { isRecord } from '../../../../shared/record.ts';
+import type { MediaRow } from '../../../store/media-rows.ts';
 
 const MOST_MARKER_BYTES = 4096;
 const LEAST_VIDEO_BYTES = 12;
@@ -38,6 +39,12 @@ export async function ownedVideo(video: string): Promise<OwnedVideo | null> {
   const { format, provider, videoId, fingerprint } = (await readMarker(markerOf(video))) ?? {};
   const isOurs = format === 1 && provider === 'youtube' && isYouTubeId(videoId) && isFingerprint(fingerprint);
   return isOurs ? { videoId, fingerprint } : null;
+}
+
+/** Whether the marker still tells of the download that this profile has saved there, whatever became of the video. */
+export async function isOurDownload({ path, fingerprint }: MediaRow, videoId: string): Promise<boolean> {
+  const owned = await ownedVideo(path);
+  return owned?.videoId === videoId && owned.fingerprint === fingerprint;
 }
 
 export function isFingerprint(value: unknown): value is string {

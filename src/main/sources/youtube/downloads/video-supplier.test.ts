@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import {
   appendFileSync,
   existsSync,
@@ -6,12 +6,14 @@ import {
   readdirSync,
   readFileSync,
   realpathSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
+import type { Desktop } from '../../../../platform/platform.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
 import { createSongPreparation } from '../../../preparation/song-preparation.ts';
 import { unconnectedSongs } from '../../../preparation/unconnected-songs.fixture.ts';
@@ -39,6 +41,7 @@ let supplier: VideoSupplier;
 let left: LeftFolders;
 let program: string;
 let cache: string;
+let trash: string;
 let changed: () => void;
 
 beforeEach(() => {
@@ -47,6 +50,10 @@ beforeEach(() => {
   program = standInYtDlp(running.profileFolder, YT_DLP);
   cache = join(realpathSync(running.profileFolder), 'videos');
   running.writeSettings({ ...running.settings, ytDlpExecutable: program, karaokeNerdsCacheDirectory: cache });
+  trash = join(running.profileFolder, 'trash');
+  mkdirSync(trash);
+  const moveToTrash = async (path: string) => renameSync(path, join(trash, randomUUID()));
+  trial.parts.desktop = { programs: { moveToTrash } } as Partial<Desktop> as Desktop;
   changed = () => {};
   left = new LeftFolders(running.profileFolder, () => {});
   const connection = { isThere: true, watch: () => () => {} };
@@ -138,19 +145,71 @@ test('only a video that outlives the night is told to be saved permanently', asy
   }
 });
 
-test('only a saved video that has changed is fetched again', async () => {
+const videoOf = (id: string) => trial.running.store.media(id);
+
+test('only a saved video that has changed is fetched again, and goes to the trash for the new one', async () => {
+  // The first of them has the name without an id.
+  for (const id of ['good-1', 'good']) {
+    addVideo(id);
+    request(id);
+  }
+  await supplier.idle();
+  const saved = ['good-1', 'good'].map(videoOf);
+  expect(await supplier.retry('good')).toBe(false);
+  for (const times of [1, 2, 3]) {
+    for (const media of saved) {
+      appendFileSync(String(media?.path), '!');
+      expect(await supplier.retry(String(media?.id))).toBe(true);
+    }
+    await supplier.idle();
+    expect(['good-1', 'good'].map(videoOf)).toEqual(saved);
+    expect([await supplier.retry('good-1'), await supplier.retry('good')]).toEqual([false, false]);
+    expect([fileNames().length, readdirSync(trash).length]).toEqual([4, 2 * times]);
+  }
+});
+
+test('a damaged video stays where it is when the download fails, when it isn’t ours alone, and without a trash', async () => {
   addVideo('good');
   request('good');
   await supplier.idle();
-  expect(await supplier.retry('good')).toBe(false);
-  const before = trial.running.store.media('good');
-  appendFileSync(String(before?.path), '!');
-  expect(await supplier.retry('good')).toBe(true);
-  await supplier.idle();
-  expect(trial.running.store.media('good')).toMatchObject({ fingerprint: before?.fingerprint });
-  expect(trial.running.store.media('good')?.path).not.toBe(before?.path);
+  const path = String(videoOf('good')?.path);
+  appendFileSync(path, '!');
+  const damaged = readFileSync(path);
+  const { running } = trial;
 
-  // Lost, for whatever reason: it comes again by itself.
+  running.writeSettings({ ...running.settings, ytDlpExecutable: standInYtDlp(trash, 'exit 1') });
+  await supplier.retry('good');
+  await supplier.idle();
+  expect(readFileSync(path)).toEqual(damaged);
+  running.writeSettings({ ...running.settings, ytDlpExecutable: program });
+
+  // The host has imported the edited video as a song of his own.
+  running.store.moveMedia([{ id: 'own', path, fingerprint: createHash('sha256').update(damaged).digest('hex') }]);
+  await supplier.retry('good');
+  await supplier.idle();
+  const second = String(videoOf('good')?.path);
+  expect(second).not.toBe(path);
+  expect(readFileSync(path)).toEqual(damaged);
+
+  rmSync(trash, { recursive: true });
+  appendFileSync(second, '!');
+  await supplier.retry('good');
+  await supplier.idle();
+  expect(supplier.queue.failureOf('good')).toMatch(/^Both cache filenames are occupied/);
+  expect(readFileSync(second, 'utf8')).toMatch(/!$/);
+
+  // The host follows that advice, and doesn't know of the markers.
+  for (const name of fileNames().filter((name) => name.endsWith('.mp4'))) rmSync(join(dirname(path), name));
+  await supplier.retry('good');
+  await supplier.idle();
+  expect(videoOf('good')?.path).toBe(path);
+  expect(await supplier.retry('good')).toBe(false);
+});
+
+test('a lost video comes again by itself', async () => {
+  addVideo('good');
+  request('good');
+  await supplier.idle();
   rmSync(cache, { recursive: true });
   trial.services.mediaReview = { ...trial.services.mediaReview, goneFiles: new Set(['good']) };
   trial.running.broadcast();

@@ -10,7 +10,7 @@ import { errorCode } from '../../../../shared/failure.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { inspectCachedVideo, sameStoredMedia } from '../../../media/cached-video.ts';
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
-import type { MediaIdentity } from '../../../media/media-identity.ts';
+import type { MediaFingerprint } from '../../../media/fingerprint-media.ts';
 import { cachedVideoIdentityMatches } from '../../../media/verified-media-file.ts';
 import { Cancelled, type PreparationEnd, PreparationQueue } from '../../../preparation/preparation-queue.ts';
 import type { SongSupplier } from '../../../preparation/song-supplier.ts';
@@ -31,7 +31,7 @@ interface Basis {
   readonly videoId: string;
   readonly media: MediaRow | null;
   /** The file that it replaces, as it was found to be damaged; null: it lacks one. */
-  readonly damaged: MediaIdentity | null;
+  readonly damaged: MediaFingerprint | null;
 }
 
 const PLAYS = 'Stop this performance first, then Retry and Play. Your request stays in the queue.';
@@ -131,10 +131,10 @@ export class VideoSupplier implements SongSupplier {
     const media = store.media(versionId);
     this.#damaged.delete(versionId);
     if (media && this.#services.preparation.isHere(versionId)) {
-      const { valid, identity } = await this.#services.mediaChecks.run((signal) =>
+      const { valid, ...found } = await this.#services.mediaChecks.run((signal) =>
         inspectCachedVideo(media, this.#check, signal),
       );
-      const basis = { versionId, videoId: version.source.videoId, media, damaged: identity };
+      const basis = { versionId, videoId: version.source.videoId, media, damaged: found };
       if (this.queue.active === versionId) return true;
       this.#refuseWhenChanged(basis);
       if (valid) return false;
@@ -186,7 +186,7 @@ export class VideoSupplier implements SongSupplier {
       throw new Refusal('The video selection changed or is no longer available under the show policy.');
     }
     if (activeRequest(state)?.versionId === versionId) throw new Refusal(PLAYS);
-    const isDamagedStill = !damaged || (media && cachedVideoIdentityMatches(media.path, damaged));
+    const isDamagedStill = !damaged || (media && cachedVideoIdentityMatches(media.path, damaged.identity));
     if (!sameStoredMedia(media, store.media(versionId)) || !isDamagedStill) {
       throw new Refusal('The saved video link or source changed during the download. Review the song before retrying.');
     }
@@ -201,7 +201,7 @@ export class VideoSupplier implements SongSupplier {
     if (!version) throw new Refusal('This video is unavailable.');
     const { source, title, artist } = version;
     const { videoId, brandSlug = null } = source;
-    const basis = damaged ?? { versionId, videoId, media: store.media(versionId), damaged: null };
+    let basis: Basis = damaged ?? { versionId, videoId, media: store.media(versionId), damaged: null };
     if (!basis.damaged && this.#services.preparation.isHere(versionId)) return 'done';
 
     const end = new AbortController();
@@ -220,6 +220,10 @@ export class VideoSupplier implements SongSupplier {
           check: this.#check,
           left: this.#left,
           signal: end.signal,
+          damaged: basis.damaged && basis.media,
+          discardDamaged: async () => {
+            basis = await this.#discardDamaged(basis);
+          },
           findYtDlp: () => this.#findYtDlp(basis, end.signal),
           report: (phase, percent) => {
             if (end.signal.aborted) return;
@@ -241,6 +245,20 @@ export class VideoSupplier implements SongSupplier {
       return 'done';
     } catch (error) {
       return this.#fail(error, end.signal);
+    }
+  }
+
+  /** What has changed may be the host's work: it goes where he can find it, unless it is another song of his by now. */
+  async #discardDamaged(basis: Basis): Promise<Basis> {
+    this.#refuseWhenChanged(basis);
+    const { desktop, store } = this.#running;
+    if (!basis.media || !basis.damaged || store.byFingerprint(basis.damaged.fingerprint)) return basis;
+    try {
+      await desktop.programs.moveToTrash(basis.media.path);
+      return { ...basis, damaged: null };
+    } catch {
+      // Not every drive has one. The new video gets the other name then.
+      return basis;
     }
   }
 

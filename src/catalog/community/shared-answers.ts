@@ -1,7 +1,7 @@
 import { parseProducerCatalogNumber } from '../../domain/library/catalog-number.ts';
 import { validTrackDate } from '../../domain/library/track-facts.ts';
 import { isYouTubeId } from '../../domain/songs/streaming-source.ts';
-import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { type FieldsOf, fieldThat, type ReadField, readFields } from '../../shared/read-fields.ts';
 import { isRecord } from '../../shared/record.ts';
 
@@ -42,17 +42,12 @@ export const SONGS_IN_A_PAGE = 50;
 /** For whoever looks through whole brands. */
 export const SONGS_IN_A_LARGE_PAGE = 100;
 
-function isCatalogText(value: unknown, longest: number): value is string {
-  const isFit = typeof value === 'string' && value !== '' && value.length <= longest;
-  return isFit && !hasControlCharacters(value) && !value.includes('\ufffd');
-}
-
 /** Part of a path at the service. */
 function isSlug(value: unknown): value is string {
-  return isCatalogText(value, 200) && value !== '.' && value !== '..' && !/[/\\?#%]/.test(value);
+  return isWholeText(value, 200) && value !== '.' && value !== '..' && !/[/\\?#%]/.test(value);
 }
 
-const text = (longest: number) => fieldThat((value): value is string => isCatalogText(value, longest));
+const text = (longest: number) => fieldThat((value): value is string => isWholeText(value, longest));
 const day = fieldThat((value): value is string => typeof value === 'string' && validTrackDate(value));
 const count = fieldThat((value): value is number => Number.isSafeInteger(value) && Number(value) >= 0);
 const orNull =

@@ -1,7 +1,7 @@
 import type { KaraFunSong } from '../../domain/library/online-songs.ts';
 import { libraryBpm, libraryDate, libraryMusicalKey } from '../../domain/library/track-facts.ts';
 import { validProviderQuery } from '../../domain/settings/provider-query.ts';
-import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { AccountError } from './account-error.ts';
 import type { KaraFunQuestion } from './ask-karafun.ts';
 import { elementsNamed, fieldOf, type ReplyElement, UnfitReply } from './reply.ts';
@@ -81,7 +81,7 @@ function songOf(element: ReplyElement): KaraFunSong | null {
 }
 
 function isShowable(text: string): boolean {
-  return text.length <= LONGEST_TEXT && !hasControlCharacters(text) && !text.includes('\ufffd');
+  return text === '' || isWholeText(text, LONGEST_TEXT);
 }
 
 function flagOf(text: string | null): boolean | null {

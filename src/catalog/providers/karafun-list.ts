@@ -1,5 +1,6 @@
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
-import { isListText, type LoadedList, listed, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
+import { type LoadedList, listed, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
 import { attributeOf, elementsOf, readPage, textIn } from './read-html.ts';
 import { readCatalogText } from './read-service.ts';
 
@@ -60,9 +61,9 @@ function songOf(cells: readonly string[]): ProviderCatalogSong | null {
   const isWhole =
     cells.length === HEADINGS.length &&
     /^\d{1,12}$/.test(id) &&
-    isListText(title, 500) &&
-    isListText(artist, 500) &&
-    isListText(language, 200) &&
+    isWholeText(title, 500) &&
+    isWholeText(artist, 500) &&
+    isWholeText(language, 200) &&
     (explicit === '0' || explicit === '1');
   if (!isWhole) return null;
   const isDuet = duo === '1' || duo === '0' ? { isDuet: duo === '1' } : {};

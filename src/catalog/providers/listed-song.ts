@@ -1,6 +1,5 @@
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
 import { foldSearchText } from '../../domain/library/search-text.ts';
-import { hasControlCharacters } from '../../shared/control-characters.ts';
 
 /** A song of a list that is searched here. */
 export interface ListedSong {
@@ -16,11 +15,6 @@ export type LoadedList = readonly ListedSong[];
 
 export function listed(song: ProviderCatalogSong): ListedSong {
   return { song, text: foldSearchText([song.id, song.artist ?? '', song.title].join(' ')) };
-}
-
-/** A text that a list may hold, on one line and without lost letters. */
-export function isListText(value: string, longest: number): boolean {
-  return value !== '' && value.length <= longest && !hasControlCharacters(value) && !value.includes('\ufffd');
 }
 
 /** Nobody leads the host anywhere by the name of a song. */

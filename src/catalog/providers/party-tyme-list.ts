@@ -1,5 +1,6 @@
 import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
-import { isListText, type LoadedList, listed, namesAddress, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
+import { type LoadedList, listed, namesAddress, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
 import { elementsOf, readFragment, textIn } from './read-html.ts';
 import { readCatalogText } from './read-service.ts';
 
@@ -83,9 +84,9 @@ function songOf(cells: readonly string[], webUrl: string): ProviderCatalogSong {
   const isWhole =
     cells.length === HEADINGS.length &&
     /^PH\d{3,9}$/.test(id) &&
-    isListText(title, 512) &&
-    isListText(artist, 512) &&
-    isListText(language, 80) &&
+    isWholeText(title, 512) &&
+    isWholeText(artist, 512) &&
+    isWholeText(language, 80) &&
     ![title, artist, language].some(namesAddress);
   if (!isWhole) throw new UnfitList('A damaged row.');
   const [, minutes, seconds] = /^(\d{1,3})[:.]([0-5]\d)$/.exec(time) ?? [];

@@ -2,9 +2,10 @@ import type { ProviderCatalogSong } from '../../domain/library/online-songs.ts';
 import { askService, ServiceError, type ServiceQuestion } from '../../machine/ask-service.ts';
 import { readPrivateFile } from '../../machine/read-file.ts';
 import { troubleOf } from '../../machine/service-trouble.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { hasExactKeys, isRecord } from '../../shared/record.ts';
 import type { ServiceTrouble } from '../../shared/service-trouble.ts';
-import { isListText, namesAddress, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
+import { namesAddress, UNKNOWN_FACTS, UnfitList } from './listed-song.ts';
 
 const LARGEST_PROFILE = 8192;
 const LONGEST_MS = 10_000;
@@ -31,8 +32,7 @@ function isProfile(value: unknown): value is StingrayProfile {
   const { apiKey, deviceId, languageCode, countryCode } = value;
   return (
     isSecretText(apiKey, 1024) &&
-    typeof deviceId === 'string' &&
-    isListText(deviceId, 256) &&
+    isWholeText(deviceId, 256) &&
     (languageCode === 'en' || languageCode === 'fr') &&
     typeof countryCode === 'string' &&
     /^[A-Z]{2}$/.test(countryCode)
@@ -101,10 +101,7 @@ export async function searchStingray(
 function songOf(value: unknown, secrets: readonly string[]): ProviderCatalogSong {
   const { id, title, artist_display_name: artist = null, duration_sec: duration = null } = isRecord(value) ? value : {};
   const isText = (text: unknown, longest: number): text is string =>
-    typeof text === 'string' &&
-    isListText(text, longest) &&
-    !namesAddress(text) &&
-    !secrets.some((secret) => text.includes(secret));
+    isWholeText(text, longest) && !namesAddress(text) && !secrets.some((secret) => text.includes(secret));
   const isWhole =
     isText(id, 256) &&
     isText(title, 512) &&

@@ -1,5 +1,6 @@
+import { isWholeText } from '../../shared/control-characters.ts';
 import { isRecord } from '../../shared/record.ts';
-import { isListText, namesAddress, UnfitList } from './listed-song.ts';
+import { namesAddress, UnfitList } from './listed-song.ts';
 import { attributeOf, elementsOf, readFragment, readPage, textIn } from './read-html.ts';
 
 /** A single song in the Sunfly Store. */
@@ -74,7 +75,7 @@ function titleIn(name: unknown): string | null {
 }
 
 function isStoreText(value: unknown, longest: number): value is string {
-  return typeof value === 'string' && isListText(value, longest) && !namesAddress(value);
+  return isWholeText(value, longest) && !namesAddress(value);
 }
 
 /** Null: the page says nothing that can be believed. */

@@ -1,4 +1,4 @@
-import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { ids } from '../show/keyed-lists.ts';
 import type { ShowState } from '../show/state.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
@@ -79,7 +79,7 @@ function isListable({ youtubeId, title, artist }: CatalogVideo): boolean {
 }
 
 function isSafeText(text: unknown): text is string {
-  return typeof text === 'string' && text.length <= 500 && !hasControlCharacters(text) && !text.includes('\ufffd');
+  return text === '' || isWholeText(text, 500);
 }
 
 function factsOf(track: CatalogVideo): SongFacts {

@@ -2,7 +2,7 @@ import { realpath } from 'node:fs/promises';
 import { extname, isAbsolute } from 'node:path';
 import type { EmbeddedMetadataResult } from '../../bridges/library.ts';
 import { ProgramError } from '../../machine/run-program.ts';
-import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { isRecord } from '../../shared/record.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
@@ -57,8 +57,5 @@ function tagsIn(probed: unknown): { readonly title: string | null; readonly arti
 
 function usableTag(tag: unknown): string | null {
   const text = typeof tag === 'string' ? tag.trim() : '';
-  // The last one stands where letters could not be read.
-  const isUsable =
-    text !== '' && text.length <= MAX_TAG_LENGTH && !hasControlCharacters(text) && !text.includes('\uFFFD');
-  return isUsable ? text : null;
+  return isWholeText(text, MAX_TAG_LENGTH) ? text : null;
 }

@@ -1,5 +1,5 @@
 import { readUnchangedFile } from '../../machine/read-file.ts';
-import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { isWholeText } from '../../shared/control-characters.ts';
 import { type FieldsOf, fieldThat, type ReadField, readFields } from '../../shared/read-fields.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -16,14 +16,7 @@ const LARGEST_FILE = 16 * 1024;
 const UNUSABLE = 'Choose a readable credentials file containing one username:password line.';
 
 const secretText = (longest: number): ReadField<string> =>
-  fieldThat(
-    (value): value is string =>
-      typeof value === 'string' &&
-      value !== '' &&
-      value.length <= longest &&
-      !hasControlCharacters(value) &&
-      !value.includes('\ufffd'),
-  );
+  fieldThat((value): value is string => isWholeText(value, longest));
 
 export const CREDENTIAL_FIELDS: FieldsOf<ProviderCredentials> = {
   username(value) {

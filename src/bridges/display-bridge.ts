@@ -2,7 +2,7 @@ import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from './display
 import type { PhotoRequest, PhotoResult } from './display-photo.ts';
 import type { PictureRequest, PictureResult } from './display-picture.ts';
 import type { ApplauseRequest, ApplauseResult, BumperAck, BumperCommand, BumperEvent } from './display-sounds.ts';
-import type { DisplayState } from './display-state.ts';
+import type { DisplayState, EarlyVideo } from './display-state.ts';
 import { type Bridge, listener, oneWay, recordListener } from './members.ts';
 
 /** The singer display's side: `qmrDisplay` in its page. */
@@ -10,8 +10,8 @@ export const displayBridge = {
   ready: oneWay<readonly []>('display:ready'),
   /** -1: the page before, 1: the next. */
   onQueuePage: listener<readonly [direction: -1 | 1]>('display:queue-page'),
-  /** The address of the song that is about to start, to be loaded and kept; null: there is none any more. */
-  onEarlySong: listener<readonly [src: string | null]>('display:early-song'),
+  /** The song that is about to start, to be loaded and kept; null: there is none any more. */
+  onEarlySong: listener<readonly [song: EarlyVideo | null]>('display:early-song'),
   onOutputRecovery: listener<readonly [recovery: OutputRecovery]>('display:output-recovery'),
   onSeek: listener<readonly [request: DisplaySeekRequest]>('display:seek'),
   /** The id of an action whose scope is "application" or "player". */

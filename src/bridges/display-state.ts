@@ -59,6 +59,9 @@ export interface DisplayVideo extends DisplayPerformance {
   readonly src: string;
 }
 
+/** What it takes to get ready for a song that is about to start. */
+export type EarlyVideo = Pick<DisplayVideo, 'src' | 'outputId'>;
+
 /** A recording whose parts the display mixes, and whose words it draws. */
 export interface DisplayStems extends DisplayPerformance {
   readonly kind: 'stems';

@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { displayBridge } from '../../src/bridges/display-bridge.ts';
 import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from '../../src/bridges/display-event.ts';
-import type { DisplayState, DisplayVideo } from '../../src/bridges/display-state.ts';
+import type { DisplayState, DisplayVideo, EarlyVideo } from '../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { DEFAULT_SHORTCUTS } from '../../src/domain/settings/shortcuts.ts';
 import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
@@ -15,7 +15,7 @@ import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
 export interface DisplayPage {
   readonly page: Page;
   show(state: DisplayState): Promise<void>;
-  loadEarly(src: string | null): Promise<void>;
+  loadEarly(song: EarlyVideo | null): Promise<void>;
   seek(request: DisplaySeekRequest): Promise<void>;
   /** As the host window does it. */
   silence(isSilent: boolean): Promise<void>;
@@ -94,7 +94,7 @@ export async function openDisplayPages(songs: string): Promise<DisplayPages> {
         Object.entries(displayBridge).map(([name, { kind }]) => [name, kind] as const),
       );
       await page.goto(`${ORIGIN}/display/index.html`);
-      const push = (member: keyof typeof displayBridge) => (value: object | string | null) =>
+      const push = (member: keyof typeof displayBridge) => (value: object | null) =>
         page.evaluate((name, pushed) => standIn.listeners[name]?.(pushed), member, value);
       const sent = () => page.evaluate(() => standIn.sent);
       return {

@@ -38,7 +38,8 @@ export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoa
       const identity = await identityAt(path).catch(() => null);
       if (!identity || signal.aborted) return;
       song.early = { generation, path, identity };
-      running.tellSingerDisplay(displayBridge.onEarlySong, songAddress(generation));
+      const video = { src: songAddress(generation), outputId: running.settings.audioOutputId };
+      running.tellSingerDisplay(displayBridge.onEarlySong, video);
     },
     checked(identity) {
       if (song.early && !sameIdentity(song.early.identity, identity)) end();

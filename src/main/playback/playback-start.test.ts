@@ -1,5 +1,14 @@
 import { getEventListeners } from 'node:events';
-import { appendFileSync, copyFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  copyFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
@@ -77,6 +86,16 @@ test.each<[string, before: () => void, during: () => void, answer: string]>([
     },
     () => {},
     'The saved video has changed. Choose Download Video / Retry in Song Library, and press Play when it’s ready.',
+  ],
+  [
+    'a file that was edited, with the size and time that it had',
+    () => {
+      const { atime, mtime } = statSync(trial.file);
+      writeFileSync(trial.file, 'a tune');
+      utimesSync(trial.file, atime, mtime);
+    },
+    () => {},
+    RELINK,
   ],
   ['a file that is gone', () => rmSync(trial.file), () => {}, GONE],
   ['a stop', () => {}, () => playback.cancelPending(), CANCELLED],

@@ -12,6 +12,7 @@ import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
 import type { PlaybackParts } from './playback-parts.ts';
+import { createReadAhead } from './read-ahead.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
@@ -66,6 +67,7 @@ export function createShowAutomation(
   { song, intents, fences }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
+  const readAhead = createReadAhead();
 
   /** What only the host can put right. */
   const obstacle = ({ versionId }: QueueRequest): string | null => {
@@ -128,6 +130,11 @@ export function createShowAutomation(
     reportFault: running.reportFault,
   });
 
+  const readStaged = () => {
+    const staged = running.shuttingDown ? undefined : stagedRequest(running.state);
+    readAhead.follow((staged && running.store.media(staged.versionId)?.path) ?? null);
+  };
+
   return {
     get advances() {
       return advance.armed;
@@ -150,7 +157,10 @@ export function createShowAutomation(
       services.bumperMusic.songEnded(generationId);
       advance.arm();
     },
-    changed: advance.changed,
+    changed() {
+      advance.changed();
+      readStaged();
+    },
     cancelBumper: () => services.bumperMusic.cancelAutomatic(),
     cancelAdvance() {
       advance.cancel();
@@ -167,6 +177,9 @@ export function createShowAutomation(
       fences.changed();
     },
     releaseAdvance: advance.release,
-    shutdown: advance.close,
+    shutdown() {
+      advance.close();
+      readAhead.follow(null);
+    },
   };
 }

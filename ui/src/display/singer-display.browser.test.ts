@@ -163,17 +163,20 @@ test('a song that is loaded early is neither seen nor heard before it starts, an
   display.page.on('request', (request) => {
     if (request.headers().range === 'bytes=0-') beginnings.push(request.url());
   });
-  await display.loadEarly('qmr-media://play/a');
+  await display.loadEarly({ src: 'qmr-media://play/a', outputId: '' });
   await expect.poll(() => beginnings, patiently).toHaveLength(1);
   await display.show(displayState({}));
   expect(await videos()).toEqual([]);
   expect(await sound.loudness('room')).toBe(0);
 
-  await play({});
+  await display.show(
+    displayState({ playback: playing({}), adjustment: { generation: 'one', revision: 1, tempo: 90 } }),
+  );
   await display.loadEarly(null);
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   expect(beginnings).toHaveLength(1);
   expect((await reports('timeline'))[0]).toMatchObject({ generation: 'one', position: 0 });
+  expect(await display.page.$eval('video', ({ playbackRate }) => playbackRate)).toBe(0.9);
 });
 
 test('a song that the host window silences goes on when the main process refuses to stop it', async () => {

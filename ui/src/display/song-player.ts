@@ -4,12 +4,12 @@ import type {
   DisplaySeekRequest,
   OutputRecovery,
 } from '../../../src/bridges/display-event.ts';
-import type { DisplayPlayback, DisplayVideo, TempoCommand } from '../../../src/bridges/display-state.ts';
+import type { DisplayPlayback, DisplayVideo, EarlyVideo, TempoCommand } from '../../../src/bridges/display-state.ts';
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter } from './audio-output-router.ts';
 import { type Player, PlayerFailure, type PlayerListener } from './players/player.ts';
 import { StemPlayer } from './players/stem-player.ts';
-import { createSongVideo, createVideoPlayer, releaseVideo } from './players/video-player.ts';
+import { createSongVideo, createVideoPlayer, holdAtStart, releaseVideo } from './players/video-player.ts';
 
 const TIMELINE_EVERY_MS = 350;
 const CHECKPOINT_EVERY_MS = 5000;
@@ -17,8 +17,8 @@ const CHECKPOINT_EVERY_MS = 5000;
 /** Plays the song that the main process names and tells it what really happens. */
 export interface SongPlayer {
   applyPlayback(playback: DisplayPlayback | null, adjustment: TempoCommand | null): void;
-  /** Loads a song that may start next, unseen and unheard; null: it won't, or has started. */
-  loadEarly(src: string | null): void;
+  /** Gets ready for a song that may start next, unseen and unheard; null: it won't, or has started. */
+  loadEarly(song: EarlyVideo | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
   /** The host pressed Pause or Stop, of which the next state tells; false: there will be none, it was refused. */
@@ -75,9 +75,13 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     report({ type: 'output-error', generation, revision: outputErrorRevision, position, message });
   };
 
-  const loadEarly = (src: string | null) => {
+  const loadEarly = (song: EarlyVideo | null) => {
     if (early) releaseVideo(early.element);
-    early = src === null ? null : { src, element: createSongVideo({ src, position: 0, volume: 0 }) };
+    early = null;
+    if (!song) return;
+    const { src, outputId } = song;
+    early = { src, element: createSongVideo({ src, position: 0, volume: 0 }) };
+    holdAtStart(early.element, outputId);
   };
 
   /** The one that was loaded early, if it is of this song and could be loaded. */

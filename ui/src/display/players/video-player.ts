@@ -21,6 +21,17 @@ export function createSongVideo({
   return video;
 }
 
+/**
+ * Plays the video at no speed. It stands still, mute, and moves at once when a player plays it: sound and pictures take
+ * their time to begin.
+ */
+export function holdAtStart(video: HTMLVideoElement, outputId: string): void {
+  video.playbackRate = 0;
+  // What fails here is told when the song starts, and fails again.
+  video.setSinkId?.(outputId).catch(() => {});
+  video.play().catch(() => {});
+}
+
 /** Shows the video in this area. */
 export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, listener: PlayerListener): Player {
   area.append(video);
@@ -60,6 +71,7 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
     pause: () => video.pause(),
     async play() {
       stepBackFromEnd(video);
+      video.playbackRate = video.defaultPlaybackRate;
       try {
         await video.play();
       } catch (failure) {
@@ -87,7 +99,11 @@ function changeTempo(video: HTMLVideoElement, rate: number): boolean {
   const { playbackRate, defaultPlaybackRate, preservesPitch } = video;
   try {
     Object.assign(video, { preservesPitch: true, defaultPlaybackRate: rate, playbackRate: rate });
-    if (video.preservesPitch && Math.abs(video.playbackRate - rate) < 1e-6) return true;
+    if (video.preservesPitch && Math.abs(video.playbackRate - rate) < 1e-6) {
+      // Still held at its start.
+      if (playbackRate === 0) video.playbackRate = 0;
+      return true;
+    }
   } catch {
     // A rate that the player doesn't know.
   }

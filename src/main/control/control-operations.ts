@@ -10,6 +10,7 @@ export type OperatedServices = Uses<
   | 'desktopUpdates'
   | 'executeHostCommand'
   | 'karaokeProviders'
+  | 'playbackStart'
   | 'playbackTimeline'
   | 'showReports'
   | 'trackAdjustments'
@@ -83,14 +84,15 @@ export function operate(running: Running, services: OperatedServices, operation:
 
 function steerPlayback(
   { state }: Running,
-  { executeHostCommand, playbackTimeline, transportActions, underWay }: OperatedServices,
+  { executeHostCommand, playbackStart, playbackTimeline, transportActions, underWay }: OperatedServices,
   operation: PlaybackOperation,
 ): unknown {
   const { playback } = state;
   const playPause = () => transportActions.playPause(() => true);
-  /** Of a song that is just starting nothing can be paused yet: it doesn't start. */
+  /** Of a song that is just starting, or still on its way, nothing can be paused yet: it doesn't start. */
   const staySilent = async () => {
     if (underWay.has('playbackTransition', 'transportAction')) await executeHostCommand({ type: 'pause' }, false);
+    else playbackStart.cancelPending();
     return { ok: true };
   };
   switch (operation.operation) {

@@ -37,7 +37,7 @@ export async function clickTimes(host: Page, room: readonly Page[]): Promise<Cli
         port1.onmessage = () => resolve(now());
         requestAnimationFrame(() => port2.postMessage(null));
       });
-    await new Promise((atRest) => requestIdleCallback(atRest));
+    await new Promise((atRest) => requestIdleCallback(atRest, { timeout: 1_000 }));
     const { requests, stagedRequestId } = (globalThis as unknown as { show: ShowState }).show;
     const singerId = requests.find(({ id }) => id === stagedRequestId)?.singerId ?? '';
     const arrival = Promise.withResolvers<readonly [arrivedAt: number, drawnAt: Promise<number>]>();

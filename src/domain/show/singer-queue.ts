@@ -64,7 +64,7 @@ interface Performer {
  */
 export function createSingerQueueProjection(): ProjectSingerQueue {
   const personOf = keep<Singer, QueuePerson>();
-  const turnOf = keep<QueueRequest, QueueTurn<string>>();
+  const turns = new WeakMap<QueueRequest, { readonly song: LibraryVersion; readonly turn: QueueTurn<string> }>();
   const rosterOf = keep<readonly Singer[], readonly QueuePerson[]>();
 
   return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady, missingSongs) => {
@@ -80,27 +80,42 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
         ...(sung !== undefined && { songsSung: sung }),
       }));
     };
-    const performers = new Map<string, Performer>();
+    const performerById = new Map<string, Performer>();
     /** Most singers have several turns. */
     const performer = (id: string): Performer => {
-      const known = performers.get(id);
+      const known = performerById.get(id);
       if (known) return known;
       const singer = singerInShow(state, id);
       const found = { person: singer ? person(singer) : null, isHere: singerAvailable(state, id, nowMs) };
-      performers.set(id, found);
+      performerById.set(id, found);
       return found;
     };
-    const performersIn = (request: QueueRequest) => [...new Set(performersOf(request))].map(performer);
+    const performersIn = ({ singerId, coSingerId = null }: QueueRequest): readonly Performer[] => {
+      if (singerId === null) return coSingerId === null ? [] : [performer(coSingerId)];
+      const first = performer(singerId);
+      return coSingerId === null || coSingerId === singerId ? [first] : [first, performer(coSingerId)];
+    };
     /** Undefined: the room doesn't see the song. */
     const visibleSong = ({ versionId }: QueueRequest) => {
       const version = byId.find(state.versions, versionId);
       return allowedVersion(state, version, blacklist) ? version : undefined;
     };
-    const turn = <Status extends string>(request: QueueRequest, song: LibraryVersion, status: Status) => {
-      const singers = performersIn(request).flatMap((one) => one.person ?? []);
+    /** This runs for thousands of turns after each click. */
+    const turn = <Status extends string>(
+      request: QueueRequest,
+      song: LibraryVersion,
+      performers: readonly Performer[],
+      status: Status,
+    ): QueueTurn<Status> => {
+      const singers = performers.flatMap(({ person }) => person ?? []);
+      const known = turns.get(request);
+      if (known?.song === song && known.turn.status === status && isSameList(known.turn.singers, singers)) {
+        return known.turn as QueueTurn<Status>;
+      }
       const { title, artist } = song;
-      const make = () => ({ singers, title, artist, status });
-      return turnOf(request, [song, status, ...singers], make) as QueueTurn<Status>;
+      const made = { singers, title, artist, status };
+      turns.set(request, { song, turn: made });
+      return made;
     };
 
     const { playback } = state;
@@ -112,13 +127,14 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
     for (const request of orderedFuture(state, settings.rotationMode, nowMs)) {
       const song = visibleSong(request);
       if (!song) continue;
-      if (!performersIn(request).every(({ isHere }) => isHere)) {
-        upcoming.push(turn(request, song, 'waiting'));
+      const performers = performersIn(request);
+      if (!performers.every(({ isHere }) => isHere)) {
+        upcoming.push(turn(request, song, performers, 'waiting'));
         continue;
       }
       const isReady = mediaReady(song.id);
-      if (request.id === nextId) next = turn(request, song, isReady ? 'ready' : 'preparing');
-      else upcoming.push(turn(request, song, isReady ? 'queued' : 'preparing'));
+      if (request.id === nextId) next = turn(request, song, performers, isReady ? 'ready' : 'preparing');
+      else upcoming.push(turn(request, song, performers, isReady ? 'queued' : 'preparing'));
     }
     const everybody = () => {
       const singers = state.singers.filter(({ archived }) => archived !== true);
@@ -126,7 +142,7 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
       return rosterOf(state.singers, people, () => people.toSorted((one, other) => compareTexts(one.name, other.name)));
     };
     return {
-      now: playingSong ? turn(playing, playingSong, playback.status) : null,
+      now: playingSong ? turn(playing, playingSong, performersIn(playing), playback.status) : null,
       next,
       upcoming,
       roster: content === 'all-singers' ? everybody() : [],
@@ -143,13 +159,15 @@ function keep<Subject extends object, Value>(): (
   const kept = new WeakMap<Subject, { readonly parts: readonly unknown[]; readonly value: Value }>();
   return (subject, parts, make) => {
     const known = kept.get(subject);
-    if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
-      return known.value;
-    }
+    if (known && isSameList(known.parts, parts)) return known.value;
     const value = make();
     kept.set(subject, { parts, value });
     return value;
   };
+}
+
+function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.length === other.length && one.every((part, place) => part === other[place]);
 }
 
 function accountPoints({ points }: ShowState, singerId: string): number | undefined {

@@ -46,8 +46,9 @@ const ORIGIN = 'http://app.melvane.localhost';
 /**
  * The singer display's page as the application serves it, in a real browser with a stand-in for its bridge. The address
  * "qmr-media://play/a" gives the file "a.mp4" of the given folder, "qmr-media://stem/a" its "a.ogg".
+ * `networkEnabled`: the test hears of requests, for which the page keeps up to 200 MB of what it has loaded.
  */
-export async function openDisplayPages(songs: string): Promise<DisplayPages> {
+export async function openDisplayPages(songs: string, networkEnabled = true): Promise<DisplayPages> {
   const files = await buildPage('display', []);
   const server = createServer(({ url = '/', headers }, response) => {
     const name = new URL(url, ORIGIN).pathname.slice(1);
@@ -66,6 +67,7 @@ export async function openDisplayPages(songs: string): Promise<DisplayPages> {
     ],
     ignoreDefaultArgs: ['--mute-audio'],
     defaultViewport: { width: 1920, height: 1080 },
+    networkEnabled,
   });
   // Without the microphone's permission sound outputs have no usable ids.
   const session = await browser.target().createCDPSession();

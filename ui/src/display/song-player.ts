@@ -180,7 +180,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       }
       playback = next;
       const current = changed || retry || !player ? replacePlayer(next) : player;
-      current.setVolumes(next);
+      current.adjust(next);
       if (adjustment) applyTempo(current, adjustment);
 
       const acts = changed || next.status !== last.status || next.outputId !== last.outputId || recoveryArmed;

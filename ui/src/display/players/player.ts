@@ -9,8 +9,8 @@ export interface Player extends SoundTarget {
   /** Null: not known yet. */
   readonly duration: number | null;
   readonly isSeekable: boolean;
-  /** As the host wants them now, at once. */
-  setVolumes(playback: DisplayPlayback): void;
+  /** Volumes and backdrop become at once what the host wants now. */
+  adjust(playback: DisplayPlayback): void;
   /** From where it is, or from just before its end. Fails with a `PlayerFailure`, unless it is paused meanwhile. */
   play(): Promise<void>;
   /** False: it can't get there. */

@@ -24,7 +24,7 @@ export default async function (report: Report): Promise<void> {
   }
   const sound = await startSoundServer();
   sound.plugIn('room');
-  const pages = await openDisplayPages(folder);
+  const pages = await openDisplayPages(folder, false);
   try {
     const { page, show } = await pages.open();
     const { src: _, ...performance } = playing({});

@@ -143,6 +143,15 @@ test('a volume changes without a click', async () => {
   expect(largestStep).toBeLessThan(0.01);
 });
 
+test('the host takes away what lies behind the words, and brings it back, while the song goes on', async () => {
+  for (const backdrop of ['qmr-media://play/waves', null, 'qmr-media://play/waves']) {
+    await play({ low: 1 }, { backdrop });
+    const behindWords = await display.page.$$eval('.video video:has(+ canvas)', (videos) => videos.length);
+    expect(behindWords).toBe(backdrop === null ? 0 : 1);
+  }
+  await expect.poll(pitch, patiently).toBe(3);
+});
+
 test('the host goes to another place, the song ends, and resumed there it ends again', async () => {
   await play({ low: 1 });
   await expect.poll(pitch, patiently).toBe(3);

@@ -46,10 +46,11 @@ export class StemPlayer implements Player {
   readonly #listener: PlayerListener;
   readonly #released = new AbortController();
   readonly #loading: Promise<Graph>;
-  readonly #backdrop: HTMLVideoElement | null;
+  readonly #area: HTMLElement;
   readonly #words: LyricCanvas;
+  #backdrop: HTMLVideoElement | null = null;
   #graph: Graph | null = null;
-  #volumes: DisplayStems;
+  #wanted: DisplayStems;
   #outputId = '';
   #isMuted = true;
   #isPlaying = false;
@@ -63,10 +64,10 @@ export class StemPlayer implements Player {
 
   constructor(area: HTMLElement, playback: DisplayStems, listener: PlayerListener) {
     this.#listener = listener;
-    this.#volumes = playback;
+    this.#area = area;
+    this.#wanted = playback;
     this.#from = playback.position;
-    this.#backdrop = playback.backdrop === null ? null : createBackdrop(playback.backdrop);
-    if (this.#backdrop) area.append(this.#backdrop);
+    this.#showBackdrop(playback.backdrop);
     this.#words = new LyricCanvas(area, playback.lyrics, () => this.position);
     this.#loading = this.#load(playback.stems);
     this.#loading.catch((error: unknown) => this.#fail(error));
@@ -95,9 +96,10 @@ export class StemPlayer implements Player {
     this.#applyVolumes(0);
   }
 
-  setVolumes(playback: DisplayPlayback): void {
-    if (playback.kind !== 'stems' || playback === this.#volumes) return;
-    this.#volumes = playback;
+  adjust(playback: DisplayPlayback): void {
+    if (playback.kind !== 'stems' || playback === this.#wanted) return;
+    if (playback.backdrop !== this.#wanted.backdrop) this.#showBackdrop(playback.backdrop);
+    this.#wanted = playback;
     this.#applyVolumes(FADE_SECONDS);
   }
 
@@ -150,7 +152,7 @@ export class StemPlayer implements Player {
     this.#isPlaying = false;
     this.#released.abort();
     this.#words.release();
-    if (this.#backdrop) releaseVideo(this.#backdrop);
+    this.#showBackdrop(null);
     clearInterval(this.#looking);
     this.#goTo(this.position);
     void this.#graph?.context.close();
@@ -192,13 +194,20 @@ export class StemPlayer implements Player {
     if (!this.#released.signal.aborted) this.#listener.failed(failureOf(error).code);
   }
 
+  #showBackdrop(src: string | null): void {
+    if (this.#backdrop) releaseVideo(this.#backdrop);
+    this.#backdrop = src === null ? null : createBackdrop(src);
+    // The words stand on it.
+    if (this.#backdrop) this.#area.prepend(this.#backdrop);
+  }
+
   #applyVolumes(fadeSeconds: number): void {
     if (!this.#graph) return;
     const { context, master, voices } = this.#graph;
     const now = context.currentTime;
-    fade(master.gain, this.#isMuted ? 0 : this.#volumes.volume, now, fadeSeconds);
+    fade(master.gain, this.#isMuted ? 0 : this.#wanted.volume, now, fadeSeconds);
     for (const [index, { gain }] of voices.entries()) {
-      fade(gain.gain, this.#volumes.stems[index]?.volume ?? 0, now, fadeSeconds);
+      fade(gain.gain, this.#wanted.stems[index]?.volume ?? 0, now, fadeSeconds);
     }
   }
 

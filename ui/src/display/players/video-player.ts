@@ -64,7 +64,7 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
     set muted(isMuted) {
       video.muted = isMuted;
     },
-    setVolumes({ volume }) {
+    adjust({ volume }) {
       video.volume = volume;
     },
     ...(video.setSinkId && { setSinkId: (deviceId: string) => video.setSinkId(deviceId) }),

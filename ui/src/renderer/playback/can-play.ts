@@ -1,14 +1,15 @@
 import { NO_MISSING_SONGS, turnObstacle } from '../../../../src/domain/show/coming-up.ts';
-import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { remainingPauseSeconds } from '../../../../src/domain/show/playback-commands.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { derived } from '../../components/live-record.ts';
 import { type HostState, isBusy } from '../host/host-state.ts';
 import { isSongAllowed, orderedQueue, stagedRequest } from '../show/queue.ts';
 
-/** Also while it is paused. */
-export const playingRequest = ({ show }: HostState): QueueRequest | null =>
-  (show?.playback && byId.find(show.requests, show.playback.requestId)) || null;
+/** Also while it is paused. Looked for once in each new list: to note where all requests are would take longer. */
+export const playingRequest = derived(
+  ({ show }: HostState) => [show?.playback ? show.requests : null, show?.playback?.requestId],
+  (requests, playingId): QueueRequest | null => requests?.find(({ id }) => id === playingId) ?? null,
+);
 
 export const isSounding = ({ show }: Pick<HostState, 'show'>): boolean => show?.playback?.status === 'playing';
 

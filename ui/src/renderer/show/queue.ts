@@ -1,5 +1,4 @@
 import { isVersionAllowed, visibleVersions } from '../../../../src/domain/show/allowed-versions.ts';
-import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../../../src/domain/show/ordered-future.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
@@ -24,8 +23,9 @@ export const pendingRequests = derived(
   (requests = NONE) => requests.filter((request) => request.status === 'pending'),
 );
 
-export const stagedRequest = ({ show }: HostState): QueueRequest | null =>
-  (show?.stagedRequestId && byId.find(show.requests, show.stagedRequestId)) || null;
+/** It stands first in the queue. */
+export const stagedRequest = (state: HostState): QueueRequest | null =>
+  (state.show?.stagedRequestId && orderedQueue(state).find(({ id }) => id === state.show?.stagedRequestId)) || null;
 
 /** The songs that may be queued now: neither the show's policy nor a blacklist is against them. */
 export const allowedLibrary = ({ show, settings }: HostState): readonly LibraryVersion[] =>

@@ -38,6 +38,7 @@ function findOrder(state: ShowState, mode: RotationMode, nowMs: number): Omit<Re
   let from = Number.NEGATIVE_INFINITY;
   let until = Number.POSITIVE_INFINITY;
 
+  const isFifo = mode === 'fifo';
   const candidates: Candidate[] = [];
   state.requests.forEach((request, index) => {
     if (!isQueued(request.status)) return;
@@ -52,7 +53,9 @@ function findOrder(state: ShowState, mode: RotationMode, nowMs: number): Omit<Re
       isAway ? returnAt : 0,
       request.id === state.promotedRequestId ? 0 : 1,
       places.get(request.id) ?? places.size,
-      ...(mode === 'fifo' ? [index] : [request.round ?? 0, position, order]),
+      isFifo ? index : (request.round ?? 0),
+      isFifo ? 0 : position,
+      isFifo ? 0 : order,
     ];
     candidates.push({ request, keys });
   });

@@ -39,13 +39,25 @@ export function nextTurn(
   missingSongs: ReadonlySet<string>,
 ): QueueRequest | undefined {
   const staged = stagedRequest(state);
-  if (!staged || !missingSongs.has(staged.versionId)) return staged;
+  const isPassedOver = staged && missingSongs.has(staged.versionId);
+  return isPassedOver ? firstFreeTurn(state, settings, nowMs, missingSongs) : staged;
+}
+
+function firstFreeTurn(
+  state: ShowState,
+  settings: Settings,
+  nowMs: number,
+  missingSongs: ReadonlySet<string>,
+): QueueRequest | undefined {
   return orderedFuture(state, settings.rotationMode, nowMs).find(
     (request) => turnObstacle(state, settings, nowMs, missingSongs, request) === null,
   );
 }
 
-/** The queue for everybody who doesn't read why a turn is passed over: it begins with who is next. */
+/**
+ * The queue for everybody who doesn't read why a turn is passed over: it begins with who is next, also while nobody is
+ * staged because no song is ready.
+ */
 export function queueFromNext(
   state: ShowState,
   settings: Settings,
@@ -53,7 +65,7 @@ export function queueFromNext(
   missingSongs: ReadonlySet<string>,
 ): readonly QueueRequest[] {
   const queue = orderedFuture(state, settings.rotationMode, nowMs);
-  const next = nextTurn(state, settings, nowMs, missingSongs);
+  const next = nextTurn(state, settings, nowMs, missingSongs) ?? firstFreeTurn(state, settings, nowMs, missingSongs);
   return next && next !== queue[0] ? [next, ...queue.filter((request) => request !== next)] : queue;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
-import { NO_MISSING_SONGS } from './coming-up.ts';
+import { NO_MISSING_SONGS, queueFromNext } from './coming-up.ts';
 import { createInitialState } from './initial-state.ts';
 import { createSingerQueueProjection, type QueueTurn, type SingerQueueOptions } from './singer-queue.ts';
 import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from './state.ts';
@@ -63,6 +63,15 @@ test('who is staged without a file lets the one after him be the next', () => {
   const { next, upcoming } = project(show, DEFAULT_SETTINGS, NOW, plain, () => false, new Set(['song']));
   expect(read(next)).toBe('ana 9: Download, preparing');
   expect(upcoming.map(read)[0]).toBe('Ana 10: Song, preparing');
+});
+
+test('lists begin with who is next, also while nothing is ready and nobody is staged', () => {
+  const requests = show.requests.map((one) => (one.id === '2' ? { ...one, status: 'accepted' as const } : one));
+  const waiting = { ...show, requests, stagedRequestId: null };
+  const order = (missing: string) =>
+    queueFromNext(waiting, DEFAULT_SETTINGS, NOW, new Set([missing])).map(({ versionId }) => versionId);
+  expect(order('song')[0]).toBe('download');
+  expect(order('download')[0]).toBe('song');
 });
 
 test('all singers by name, with what the room may see of them', () => {

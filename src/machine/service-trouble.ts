@@ -12,7 +12,7 @@ const TROUBLES: Readonly<Record<Exclude<ServiceFailure, 'status'>, ServiceTroubl
 };
 
 /** Of any status that isn't the one that was asked for. */
-export function troubleOfStatus(status: number): ServiceTrouble {
+function troubleOfStatus(status: number): ServiceTrouble {
   if (status === 401 || status === 403) return 'unauthorized';
   return status === 429 ? 'rate-limited' : 'unavailable';
 }

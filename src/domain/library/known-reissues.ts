@@ -90,7 +90,7 @@ function numberIn(text: string | undefined): string | null {
 const VARIANT_FIELDS = ['arrangement', 'version', 'vocal mix', 'vocal mode', 'vocals'];
 
 /** What sets two recordings of the same song by the same brand apart. */
-export function variantSignature({ isDuet, musicalKey, metadataFields }: SearchResultRow): readonly unknown[] {
+function variantSignature({ isDuet, musicalKey, metadataFields }: SearchResultRow): readonly unknown[] {
   const captured = (key: string) => capturedMetadataValue(metadataFields, key);
   const values = [musicalKey ?? captured('key'), ...VARIANT_FIELDS.map(captured)];
   return [isDuet ?? null, ...values.map((value) => (value === null ? null : metadataFieldKey(value)))];

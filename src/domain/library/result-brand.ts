@@ -26,7 +26,7 @@ export function parseBrandTrackCode(text: string | undefined): BrandTrackCode | 
 }
 
 /** From the best source that has one. */
-export function djCodeOf(
+function djCodeOf(
   { djCode }: Pick<SearchResultRow, 'djCode'>,
   details: LibraryMediaDetails | null,
 ): BrandTrackCode | null {

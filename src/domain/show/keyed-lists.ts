@@ -19,7 +19,7 @@ interface Positions {
   readonly length: number;
 }
 
-export function keyedLists<Shape>(keyOf: (item: Shape) => unknown): KeyedLists<Shape> {
+function keyedLists<Shape>(keyOf: (item: Shape) => unknown): KeyedLists<Shape> {
   const remembered = new WeakMap<readonly Shape[], Positions>();
 
   function positionsOf(list: readonly Shape[]): Map<unknown, number> {

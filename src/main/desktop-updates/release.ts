@@ -1,4 +1,4 @@
-export const PRODUCTS = ['melvane', 'brenlow'] as const;
+const PRODUCTS = ['melvane', 'brenlow'] as const;
 export type Product = (typeof PRODUCTS)[number];
 
 /** The kinds of each system, the best first. */

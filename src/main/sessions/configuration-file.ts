@@ -94,7 +94,7 @@ function isPath(value: unknown): value is string {
   );
 }
 
-export function parseConfiguration(value: unknown): ConfigurationFile {
+function parseConfiguration(value: unknown): ConfigurationFile {
   const recordings = isRecord(value) && value.format === FORMAT ? value.localRecordings : null;
   if (!isRecord(value) || !Array.isArray(recordings) || recordings.length > MAX_RECORDINGS) {
     throw new Refusal('Choose a supported Melvane configuration file.');

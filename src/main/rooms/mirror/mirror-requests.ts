@@ -97,7 +97,7 @@ export function isLanSingerScreenPeer(remoteAddress: string | undefined): boolea
 }
 
 /** A page from elsewhere can't reach the mirror by a name of its own that leads to this computer. */
-export function isForMirror({ headers }: Pick<IncomingMessage, 'headers'>, { port, addresses }: MirrorPlace): boolean {
+function isForMirror({ headers }: Pick<IncomingMessage, 'headers'>, { port, addresses }: MirrorPlace): boolean {
   const { host = '', origin } = headers;
   if (host === '' || host.length > 255 || /[\s\\/?#@]/.test(host)) return false;
   const address = URL.parse(`http://${host}`);

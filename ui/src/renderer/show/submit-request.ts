@@ -17,7 +17,7 @@ export interface RequestPorts {
 }
 
 /** Fails with the sentence of whatever refused it. */
-export async function submitRequestWithSinger(choice: SingerChoice, ports: RequestPorts): Promise<HostActionResult> {
+async function submitRequestWithSinger(choice: SingerChoice, ports: RequestPorts): Promise<HostActionResult> {
   const singerId = 'singerId' in choice ? choice.singerId : await createSinger(choice.newSingerName, ports);
   if (singerId !== null && singerId.trim() === '') throw new Error('Choose a singer or leave the request unassigned');
   return accepted(await ports.addRequest(singerId), 'Could not add request');

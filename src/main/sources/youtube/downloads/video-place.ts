@@ -19,7 +19,7 @@ const DEVICE = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
 const UNSAFE = 'Unsafe download directory.';
 
 /** The text as a part of a path that every system and drive takes. */
-export function pathPart(text: string, otherwise: string): string {
+function pathPart(text: string, otherwise: string): string {
   const withoutEnd = (part: string) => part.replace(/[. ]+$/, '') || otherwise;
   const plain = withoutEnd(
     text

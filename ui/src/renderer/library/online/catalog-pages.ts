@@ -51,7 +51,7 @@ export function useCatalogPages(
 const REFUSALS: readonly CatalogPage['status'][] = ['forbidden', 'unauthorized', 'configuration-error'];
 
 /** Null: the answer doesn't go on where the shown songs end. Who may no longer read the catalog sees none of them. */
-export function joinCatalogPages(shown: CatalogPage, next: CatalogPage): CatalogPage | null {
+function joinCatalogPages(shown: CatalogPage, next: CatalogPage): CatalogPage | null {
   if (REFUSALS.includes(next.status)) return next;
   if (next.status !== 'ready' || next.revision !== shown.revision || next.nextCursor === shown.nextCursor) return null;
 

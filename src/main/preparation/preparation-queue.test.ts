@@ -129,6 +129,16 @@ test('without a connection no song is coming, however often it is tried, until o
   expect(areStuck()).toEqual([false, false]);
 });
 
+test('what was lost with the connection, and is no longer wanted, doesn’t make later songs look stuck', async () => {
+  queue.follow(['a']);
+  await finish(new NoConnection('No connection.'));
+  queue.follow([]);
+  expect(queue.progress('b').isStuck).toBe(true);
+  connect(true);
+  queue.follow(['b']);
+  expect([queue.active, queue.progress('b').isStuck]).toEqual(['b', undefined]);
+});
+
 test('a song that lost its connection once, and was cancelled or failed since then, stays so', async () => {
   const lost = new NoConnection('No connection.');
   queue.follow(['a', 'b', 'c', 'd']);

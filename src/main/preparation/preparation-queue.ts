@@ -201,6 +201,8 @@ export class PreparationQueue {
     const coming = [...wanted].filter((id) => id !== this.active && !this.#tried.has(id));
     const isLate = (id: string) => Number(this.#unreached.has(id));
     this.#waiting = coming.sort((one, other) => isLate(one) - isLate(other)).slice(0, MOST_WAITING);
+    // Of those that were cut off nobody wants one any more, so none will tell that the connection is back.
+    if (this.#waiting.length === 0 && !this.#running && !this.#endHold) this.#isCutOff = false;
     this.#go();
     this.#ports.changed();
   }

@@ -21,6 +21,8 @@ export interface PartyTymeService {
   permissions: string;
   /** Every session ends. */
   forgetSessions(): void;
+  /** So many are answered before a new session ends by itself. */
+  questionsInSession: number;
   /** Another recording takes the place of each. */
   edition: number;
   /** The service has trouble with these, and says so as if the session had ended. */
@@ -35,7 +37,7 @@ export function answerAsPartyTyme(
   video: Uint8Array,
 ): PartyTymeService {
   const { origin } = service;
-  const sessions = new Set<string>();
+  const sessions = new Map<string, number>();
   let signIns = 0;
   const stand: PartyTymeService = {
     login: { username: 'ana+party@example.com', password: 'pa ss:wörd' },
@@ -44,6 +46,7 @@ export function answerAsPartyTyme(
       `/p/513551/sp/51355100/playManifest/entryId/${id}_${stand.edition}/format/url/protocol/https/v/a.mp4`,
     permissions: 'BASIC, PR',
     forgetSessions: () => sessions.clear(),
+    questionsInSession: Number.POSITIVE_INFINITY,
     edition: 1,
     broken: new Set(),
   };
@@ -55,7 +58,11 @@ export function answerAsPartyTyme(
   const form = ({ body }: Question) => Object.fromEntries(new URLSearchParams(body));
   const inSession = (answer: (fields: Readonly<Record<string, string>>) => unknown) => (question: Question) => {
     const fields = form(question);
-    return sessions.has(fields.auth_token ?? '') ? json(answer(fields)) : json({ error: 'Not signed in' });
+    const { auth_token: session = '' } = fields;
+    const left = sessions.get(session) ?? 0;
+    if (left > 1) sessions.set(session, left - 1);
+    else sessions.delete(session);
+    return left > 0 ? json(answer(fields)) : json({ error: 'Not signed in' });
   };
   service.answer('/authenticate', (question) => {
     const { username, password } = form(question);
@@ -64,7 +71,7 @@ export function answerAsPartyTyme(
       return json({ error: 'Wrong' });
     }
     signIns += 1;
-    sessions.add(`session-${signIns}`);
+    sessions.set(`session-${signIns}`, stand.questionsInSession);
     return json({ auth_token: `session-${signIns}` });
   });
   service.answer(

@@ -20,6 +20,8 @@ export interface PartyTymeSignIn extends SignIn {
 type Work<Result> = (api: PartyTymeApi, signIn: PartyTymeSignIn, ends: AbortSignal) => Promise<Result>;
 
 const LONGEST_MS = 30_000;
+/** More often in a minute a session isn't renewed: then somebody else uses the account, and each ends the other's. */
+const MOST_RENEWALS = 3;
 const ACCOUNT_CHANGED = 'The Party Tyme account changed. Sign in and press Play again.';
 const LOCKED = 'Saved Party Tyme sign-in could not be opened. Unlock secure storage or reconnect in Sources.';
 
@@ -28,6 +30,7 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
   readonly account: Account<PartyTymeSignIn, PartyTymeStatus>;
   readonly #running: Running;
   readonly #key: VaultKey;
+  #renewals: readonly number[] = [];
   readonly #apiAt = remembered((places: PartyTymePlaces) => new PartyTymeApi(places));
 
   constructor(running: Running, key: VaultKey) {
@@ -179,14 +182,21 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
       );
       signal.throwIfAborted();
       if (!hasExpired(proof)) throw new PartyTymeError('unavailable', error);
-      if (this.account.signIn === signIn) this.#expire(signIn);
+      if (this.account.signIn === signIn) this.#expire(signIn, error);
       throw error;
     }
   }
 
-  #expire({ isRemembered }: PartyTymeSignIn): void {
-    if (isRemembered) void this.#signInAgain(true);
-    else this.account.lose({ state: 'expired', message: new PartyTymeError('expired').message });
+  #expire({ isRemembered }: PartyTymeSignIn, cause: unknown): void {
+    if (!isRemembered) {
+      this.account.lose({ state: 'expired', message: new PartyTymeError('expired').message });
+      return;
+    }
+    const now = performance.now();
+    this.#renewals = this.#renewals.filter((at) => now - at < 60_000);
+    if (this.#renewals.length >= MOST_RENEWALS) throw new PartyTymeError('unavailable', cause);
+    this.#renewals = [...this.#renewals, now];
+    void this.#signInAgain(true);
   }
 }
 

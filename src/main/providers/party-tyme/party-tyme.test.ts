@@ -52,6 +52,17 @@ test('a recording that the service has trouble with ends no sign-in', async () =
   expect(signIn?.ended.reason.message).toMatch(/^Party Tyme did not accept/);
 });
 
+test('where the service ends each session at once, the host isn’t signed in again and again', async () => {
+  await trial.provider.signInWithFile();
+  const { id } = await trial.request('17');
+  trial.standIn.questionsInSession = 1;
+  trial.standIn.forgetSessions();
+  await trial.provider.songs.idle();
+  expect(trial.provider.songs.progress(id)?.failure).toMatch(/^Party Tyme could not be reached/);
+  expect(trial.provider.account.status.state).toBe('connected');
+  expect(trial.asked('/authenticate')).toBeLessThan(6);
+});
+
 test('without Premium songs are found, and neither queued nor played', async () => {
   trial.standIn.permissions = 'BASIC,PRX';
   await trial.provider.signInWithFile();

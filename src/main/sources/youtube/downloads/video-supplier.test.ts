@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
 import type { Desktop } from '../../../../platform/platform.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
@@ -20,6 +20,12 @@ import { unconnectedSongs } from '../../../preparation/unconnected-songs.fixture
 import { type RunningTrial, runningTrial } from '../../../running.fixture.ts';
 import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';
+
+/** The line to YouTube, which is asked for only when yt-dlp has failed. */
+vi.mock(import('node:net'), async (original) => {
+  const net = await original();
+  return { ...net, connect: (() => net.connect({ host: '127.0.0.1', port: 1 })) as typeof net.connect };
+});
 
 /** Does what the first word of the video's id says. */
 const YT_DLP = `
@@ -203,6 +209,24 @@ test('a damaged video stays where it is when the download fails, when it isn’t
   await supplier.retry('good');
   await supplier.idle();
   expect(videoOf('good')?.path).toBe(path);
+  expect(await supplier.retry('good')).toBe(false);
+});
+
+test('a damaged video that a dead line keeps from coming anew comes with the connection', async () => {
+  const { running } = trial;
+  addVideo('good');
+  addVideo('good-1');
+  request('good');
+  await supplier.idle();
+  appendFileSync(String(videoOf('good')?.path), '!');
+  running.writeSettings({ ...running.settings, ytDlpExecutable: standInYtDlp(trash, 'exit 1') });
+  await supplier.retry('good');
+  await supplier.idle();
+  expect(supplier.queue.failureOf('good')).toMatch(/The download goes on by itself.$/);
+  running.writeSettings({ ...running.settings, ytDlpExecutable: program });
+  // Whoever asks for a song tries the line.
+  await supplier.retry('good-1');
+  await supplier.idle();
   expect(await supplier.retry('good')).toBe(false);
 });
 

@@ -12,7 +12,12 @@ import { inspectCachedVideo, sameStoredMedia } from '../../../media/cached-video
 import type { CheckSongFile } from '../../../media/check-song-file.ts';
 import type { MediaFingerprint } from '../../../media/fingerprint-media.ts';
 import { cachedVideoIdentityMatches } from '../../../media/verified-media-file.ts';
-import { Cancelled, type PreparationEnd, PreparationQueue } from '../../../preparation/preparation-queue.ts';
+import {
+  Cancelled,
+  NoConnection,
+  type PreparationEnd,
+  PreparationQueue,
+} from '../../../preparation/preparation-queue.ts';
 import type { SongSupplier } from '../../../preparation/song-supplier.ts';
 import { findYtDlp, type YtDlpLaunch } from '../../../programs/yt-dlp-launch.ts';
 import type { Running } from '../../../running.ts';
@@ -244,6 +249,8 @@ export class VideoSupplier implements SongSupplier {
       });
       return 'done';
     } catch (error) {
+      // It comes again by itself, and must not take the damaged one for what was wished for.
+      if (error instanceof NoConnection && basis.damaged) this.#damaged.set(versionId, basis);
       return this.#fail(error, end.signal);
     }
   }

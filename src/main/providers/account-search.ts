@@ -6,7 +6,7 @@ import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Subscription } from '../preparation/media-folders.ts';
 import type { Running } from '../running.ts';
-import type { Account, SignIn } from './account.ts';
+import type { Account } from './account.ts';
 
 const LIFETIME_MS = 10 * 60_000;
 
@@ -32,7 +32,8 @@ export interface SearchService<Song> {
 /** The host's last search, as long as its songs may be asked for. */
 interface LastSearch<Song> {
   readonly id: string;
-  readonly signIn: SignIn | null;
+  /** Of the account that was asked: the same one after its session was renewed. */
+  readonly ended: AbortSignal | undefined;
   readonly until: number;
   readonly songs: readonly Song[];
 }
@@ -70,8 +71,7 @@ export class AccountSearch<Song extends FoundSong> {
       if (found === null) return { status: 'ok', songs: [] };
       const songs = (await this.#service.complete?.(found, signal)) ?? found;
       signal.throwIfAborted();
-      // The sign-in may have been renewed meanwhile.
-      this.#last = { id: randomUUID(), signIn: this.#account.signIn, until: Date.now() + LIFETIME_MS, songs };
+      this.#last = { id: randomUUID(), ended: this.#account.signIn?.ended, until: Date.now() + LIFETIME_MS, songs };
       return { status: 'ok', searchId: this.#last.id, songs };
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refusal)) this.#running.reportFault(error);
@@ -91,7 +91,7 @@ export class AccountSearch<Song extends FoundSong> {
   version(searchId: string, songId: string, id: string): LibraryVersion | null {
     const last = this.#last;
     const { signIn } = this.#account;
-    const isCurrent = last?.id === searchId && last.signIn === signIn && Date.now() <= last.until;
+    const isCurrent = last?.id === searchId && last.ended === signIn?.ended && Date.now() <= last.until;
     // An account may be searched and yet have no right to sing.
     if (!isCurrent || !signIn?.mayPlay) return null;
     const song = last.songs.find((found) => this.#service.idOf(found) === songId);

@@ -52,6 +52,19 @@ test('a recording that the service has trouble with ends no sign-in', async () =
   expect(signIn?.ended.reason.message).toMatch(/^Party Tyme did not accept/);
 });
 
+test('what was found can be queued although the session was renewed since', async () => {
+  await trial.provider.signInWithFile();
+  const song = await trial.queue('17');
+  const { searchId = '' } = await find();
+  trial.standIn.forgetSessions();
+  await trial.provider.songs.authorise(song, new AbortController().signal);
+  expect(trial.asked('/authenticate')).toBe(2);
+  expect(trial.provider.search.version(searchId, '18', 'id')).toMatchObject({ title: 'Umbrella Song' });
+  await trial.provider.account.disconnect();
+  await trial.provider.signInWithFile();
+  expect(trial.provider.search.version(searchId, '18', 'id')).toBeNull();
+});
+
 test('where the service ends each session at once, the host isn’t signed in again and again', async () => {
   await trial.provider.signInWithFile();
   const { id } = await trial.request('17');

@@ -41,3 +41,19 @@ export function keepHeldKeysInPlace(): void {
     true,
   );
 }
+
+/** The second half of a double-click is only for the layer that got the first: a dialog may have closed or opened since. */
+export function keepDoubleClicksInPlace(): void {
+  let meantFor: Element | null = null;
+  addEventListener(
+    'click',
+    (event) => {
+      const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
+      if (event.detail < 2) meantFor = layer;
+      if (layer === meantFor) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+}

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { clickAgain } from '../../../test/host-page/click-again.ts';
 import { type OpenHostPage, openHostPage } from '../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -136,6 +137,22 @@ test('after a double-click on a save that is refused, Enter tries it again', asy
   await page.waitForSelector('dialog ::-p-text(Could not save your host details.)');
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
+});
+
+test('a double-click that closes a dialog presses nothing that lies behind it', async () => {
+  const { page, load } = host;
+  await load({ ...START, width: 1264, height: 730 });
+  await page.evaluate("chooseFromMenu('preferences')");
+  const button = await page.waitForSelector('dialog ::-p-text(Save preferences)');
+  const spot = await button?.clickablePoint();
+  if (!spot) throw new Error('The dialog has no such button.');
+  // The dialog closes between the two.
+  await page.mouse.click(spot.x, spot.y);
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  await clickAgain(page, spot.x, spot.y);
+  expect(await page.$('[aria-label="Close Key and Tempo"]')).toBeNull();
+  await page.mouse.click(spot.x, spot.y);
+  await page.waitForSelector('[aria-label="Close Key and Tempo"]');
 });
 
 test('after a press with the mouse Space is meant for the show, and a list keeps the focus', async () => {

@@ -1,5 +1,5 @@
 import { follow } from '../../components/live-record.ts';
-import { keepFocusFromMouse, keepHeldKeysInPlace } from '../../components/press-focus.ts';
+import { keepDoubleClicksInPlace, keepFocusFromMouse, keepHeldKeysInPlace } from '../../components/press-focus.ts';
 import { followCollections } from '../collections/follow-collections.ts';
 import { failureText } from '../host/action-runner.ts';
 import { markAppearance } from '../host/appearance.ts';
@@ -69,5 +69,6 @@ export function connectHost(host: Host): void {
   listenToKeys(host);
   keepFocusFromMouse();
   keepHeldKeysInPlace();
+  keepDoubleClicksInPlace();
   void loadSettings(host);
 }

@@ -144,6 +144,19 @@ test('the queue follows a turn that the host moves, and neither a singer on hold
   expect(await second()).toBe(before);
 });
 
+test('in a low window, where the rotation has a scroll bar, the buttons stay in one row', async () => {
+  const { page, load } = host;
+  await load({ ...START, width: 1264, height: 650 });
+  const [isScrolled, places] = await page.$eval('aside ::-p-text(Promote selected)', (first) => {
+    const buttons = [...(first.closest('div')?.querySelectorAll('button') ?? [])];
+    const rotation = first.closest('div')?.parentElement;
+    const tops = new Set(buttons.map((button) => button.getBoundingClientRect().top));
+    return [rotation && rotation.scrollHeight > rotation.clientHeight, [buttons.length, tops.size]];
+  });
+  expect(isScrolled).toBe(true);
+  expect(places).toEqual([4, 1]);
+});
+
 test('1,500 turns: only those in sight are drawn, and the chosen one stays reachable from anywhere', async () => {
   const { page, load } = host;
   await load({ ...START, show: 'large' });

@@ -42,18 +42,19 @@ export function keepHeldKeysInPlace(): void {
   );
 }
 
-/** The second half of a double-click is only for the layer that got the first: a dialog may have closed or opened since. */
+/**
+ * The second half of a double-click is only for the layer that got the first: a dialog may have closed or opened since, and
+ * keeps its focus.
+ */
 export function keepDoubleClicksInPlace(): void {
   let meantFor: Element | null = null;
-  addEventListener(
-    'click',
-    (event) => {
-      const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
-      if (event.detail < 2) meantFor = layer;
-      if (layer === meantFor) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    },
-    true,
-  );
+  const press = (event: MouseEvent) => {
+    const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
+    if (event.detail < 2) meantFor = layer;
+    if (layer === meantFor) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('mousedown', press, true);
+  addEventListener('click', press, true);
 }

@@ -201,6 +201,18 @@ test('a song is skipped only after a yes, and Enter alone means no', async () =>
   await page.waitForFunction(() => document.querySelector('header [role=status]')?.textContent === 'Player ready');
 });
 
+test('a double-click that opens a dialog leaves its button the focus', async () => {
+  const { page, load } = host;
+  await load(START);
+  const button = await page.waitForSelector('::-p-aria([name="Skip"][role="button"])');
+  const spot = await button?.clickablePoint();
+  if (!spot) throw new Error('There is no such button.');
+  await page.mouse.click(spot.x, spot.y);
+  await page.waitForSelector('dialog button:focus');
+  await clickAgain(page, spot.x, spot.y);
+  expect(await page.$('dialog button:focus')).not.toBeNull();
+});
+
 test('theme, accent and font of the preferences are those of the page', async () => {
   const { page, load } = host;
   await load({ ...START, settings: { appearance: 'day', accentColor: 'pink', fontFamily: 'serif' } });

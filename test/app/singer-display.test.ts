@@ -67,8 +67,9 @@ test('the singer display: where it opens, how it fills the screen, closes, and c
 
   session.send('Page.crash').catch(() => {});
   await expect.poll(app.windows, patiently).toHaveLength(1);
-  const toggled = host.evaluate(() => qmr.toggleDisplayFullscreen());
-  await expect(toggled).rejects.toThrow('Open the singer display first.');
+  // The browser knows a little before the application that the window is gone.
+  const toggle = () => host.evaluate(() => qmr.toggleDisplayFullscreen()).then(() => '', String);
+  await expect.poll(toggle, patiently).toContain('Open the singer display first.');
 
   // Now there is a question first.
   const opened = host.evaluate(() => qmr.openDisplay());

@@ -168,7 +168,10 @@ export function createSingerDisplay(
     if (current) {
       if (manner === 'hidden') return;
       const { hostWindow } = running;
-      const monitor = !current.window.visible && hostWindow ? singerMonitor.find(hostWindow) : null;
+      const { window, monitor: stoodOn } = current;
+      // One whose monitor was just unplugged may still be about to hide.
+      const stands = window.visible && running.desktop.monitors.all().some(({ id }) => id === stoodOn);
+      const monitor = !stands && hostWindow ? singerMonitor.find(hostWindow) : null;
       if (monitor) await moveTo(current, monitor);
       return show(current, manner);
     }

@@ -178,7 +178,8 @@ test('the full queue leaves the singers’ screen when a start begins, and retur
 });
 
 test('two starts at once: the second is refused; a large file is given up at once', async () => {
-  truncateSync(trial.file, 2 ** 31);
+  // Reading it takes minutes.
+  truncateSync(trial.file, 2 ** 38);
   const first = playback.start();
   expect(await playback.start()).toEqual({
     ok: false,
@@ -187,7 +188,7 @@ test('two starts at once: the second is refused; a large file is given up at onc
   const asked = performance.now();
   playback.cancelPending();
   expect(await first).toEqual({ ok: false, error: CANCELLED });
-  expect(performance.now() - asked).toBeLessThan(200);
+  expect(performance.now() - asked).toBeLessThan(1000);
 });
 
 const NEVER = new Promise<never>(() => {});

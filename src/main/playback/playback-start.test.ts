@@ -146,7 +146,7 @@ test.each<[string, change: () => void, status: number]>([
   services.bumperMusic.karaokeStarting = async () => early.resolve(await load());
   const { play } = createPlaybackStart(running, services, parts);
   const command = { type: 'start', generationId: 'g1' } as const;
-  const wish = { command, recovery: null, transportCurrent: null, automaticCurrent: null };
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: null };
   expect(await play(wish)).toEqual({ ok: true });
   expect(await early.promise).toBe(status);
   expect(await load()).toBe(200);

@@ -108,6 +108,7 @@ export function createShowAutomation(
     return services.playbackStart.play({
       command: { type: 'start', generationId: randomUUID() },
       recovery: null,
+      opening: null,
       transportCurrent: null,
       automaticCurrent: isCurrent,
     });

@@ -77,7 +77,14 @@ test('a Play while the next song is about to start by itself plays it at once', 
   expect(status()).toBe('playing');
 });
 
-test('a singer display that doesn’t come up: Stop ends the wait', async () => {
+test.each<[string, whatever: () => unknown, error: string]>([
+  ['Stop ends the wait', () => execute({ type: 'stop' }, false), 'Playback was cancelled.'],
+  [
+    'the song may be gone by then',
+    () => trial.perform({ type: 'removeRequest', requestId: 'r1' }),
+    'The selected track changed while opening the player. Review the queue and press Play again.',
+  ],
+])('a singer display that doesn’t come up: %s', async (_, whatever, error) => {
   let opens = false;
   Object.assign(trial.parts.display ?? {}, {
     ensureReady() {
@@ -87,8 +94,8 @@ test('a singer display that doesn’t come up: Stop ends the wait', async () => 
   });
   const pressed = press();
   await expect.poll(() => opens).toBe(true);
-  await execute({ type: 'stop' }, false);
-  expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  await whatever();
+  expect(await pressed).toEqual({ ok: false, error });
 });
 
 test('with nothing to sing the singer display stays closed', async () => {

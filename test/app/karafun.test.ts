@@ -76,6 +76,6 @@ test('a host signs in to KaraFun, sings one of its songs, and turns the lead voi
   await expect.poll(pitch, patiently).toBe(0);
   expect(await host.evaluate(() => qmr.playPause())).toEqual({
     ok: false,
-    error: 'Connect your KaraFun account in Sources before using this recording.',
+    error: 'Sign in to KaraFun in Sources before playing this recording.',
   });
 });

@@ -19,6 +19,7 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
     provider: 'karafun',
     sentences: {
       signIn: 'Sign in to KaraFun in Sources, then press Play to continue.',
+      signInToPlay: 'Sign in to KaraFun in Sources before playing this recording.',
       notReady: 'Sign in to KaraFun and check the show policy before preparing this song.',
       preparing: PREPARING,
       failed: 'KaraFun preparation failed. Retry the song.',

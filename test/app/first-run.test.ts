@@ -6,10 +6,11 @@ import { startApp } from './start-app.ts';
 
 test('the host gives a name once, and finds the window as it was left', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'melvane-test-'));
-  onTestFinished(() => rm(profile, { recursive: true, force: true }));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   const options = { profile, screens: [{ width: 1440, height: 900 }] };
 
   const first = await startApp(options);
+  onTestFinished(first.kill);
   const { host } = first;
   await host.waitForSelector('dialog input:focus');
   await host.keyboard.type('Nettlewick Social Club');
@@ -31,6 +32,7 @@ test('the host gives a name once, and finds the window as it was left', async ()
     hostZoom: 90,
   });
   const second = await startApp(options);
+  onTestFinished(second.kill);
   await second.host.waitForFunction(() => document.querySelector('h1')?.textContent === 'Nettlewick Social Club');
   expect(await second.host.evaluate(() => [document.querySelectorAll('dialog').length, innerWidth])).toEqual([0, 1600]);
   expect(await second.quit()).toBe(0);

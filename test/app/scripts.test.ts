@@ -8,7 +8,7 @@ import { startApp } from './start-app.ts';
 
 test('a script plays a song for the room, and finds the host again after a crash', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'melvane-scripts-'));
-  onTestFinished(() => rm(profile, { recursive: true, force: true }));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
     songs: [{ id: 'a', seconds: 30 }],
     requests: [['Ana', 'a']],
@@ -19,6 +19,7 @@ test('a script plays a song for the room, and finds the host again after a crash
   const canRead = () => controlClient(profile)('capabilities').then(({ status }) => status, String);
 
   const first = await startApp(options);
+  onTestFinished(first.kill);
   await expect.poll(canRead).toBe(200);
   const ask = controlClient(profile);
   const operate = async (operation: string) => (await ask('operations', { operation })).body.result;
@@ -34,6 +35,7 @@ test('a script plays a song for the room, and finds the host again after a crash
   await expect(ask('queue')).rejects.toThrow('ECONNREFUSED');
 
   const second = await startApp(options);
+  onTestFinished(second.kill);
   await expect.poll(canRead).toBe(200);
   expect(await second.quit()).toBe(0);
 });

@@ -35,7 +35,7 @@ export interface PlayWish {
   readonly command: PlayCommand;
   /** The failure of the sound output that the host saw when he pressed Play; null: none. */
   readonly recovery: OutputRecovery | null;
-  /** The singer display, while it is being opened for this song; null: it is left as it is. */
+  /** The singer display comes into sight for this song, which waits for it; null: it is left as it is. */
   readonly opening: Promise<void> | null;
   /** Holds while the transport action that asks still counts; null: none does. */
   readonly transportCurrent: (() => boolean) | null;
@@ -206,8 +206,6 @@ export function createPlaybackStart(
 
   const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
     const { bumperMusic } = services;
-    // The file is read while the window comes into sight. A page that has yet to load couldn't get ready for the song.
-    if (wish.opening && !running.displayReady) await fence.wait(wish.opening);
     const checked = await check(wish, fence);
     if ('ok' in checked) return checked;
     if (wish.opening) await fence.wait(wish.opening);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { HostActionResult } from '../../bridges/show.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
 import { createPlaybackParts } from './playback-parts.ts';
@@ -77,14 +78,7 @@ test('a Play while the next song is about to start by itself plays it at once', 
   expect(status()).toBe('playing');
 });
 
-test.each<[string, whatever: () => unknown, error: string]>([
-  ['Stop ends the wait', () => execute({ type: 'stop' }, false), 'Playback was cancelled.'],
-  [
-    'the song may be gone by then',
-    () => trial.perform({ type: 'removeRequest', requestId: 'r1' }),
-    'The selected track changed while opening the player. Review the queue and press Play again.',
-  ],
-])('a singer display that doesn’t come up: %s', async (_, whatever, error) => {
+test('a singer display that doesn’t come up: Stop ends the wait', async () => {
   let opens = false;
   Object.assign(trial.parts.display ?? {}, {
     ensureReady() {
@@ -94,8 +88,29 @@ test.each<[string, whatever: () => unknown, error: string]>([
   });
   const pressed = press();
   await expect.poll(() => opens).toBe(true);
-  await whatever();
-  expect(await pressed).toEqual({ ok: false, error });
+  await execute({ type: 'stop' }, false);
+  expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
+});
+
+test.each<[string, meanwhile: () => void, answer: HostActionResult]>([
+  ['the song plays then', () => {}, { ok: true }],
+  [
+    'the song may be gone by then',
+    () => trial.perform({ type: 'removeRequest', requestId: 'r1' }),
+    {
+      ok: false,
+      error: 'The selected track changed while opening the player. Review the queue and press Play again.',
+    },
+  ],
+])('a singer display that has yet to load: %s', async (_, meanwhile, answer) => {
+  const display = Object.assign(trial.parts.display ?? {}, {
+    ready: false,
+    async ensureReady() {
+      meanwhile();
+      display.ready = true;
+    },
+  });
+  expect(await press()).toEqual(answer);
 });
 
 test('with nothing to sing the singer display stays closed', async () => {

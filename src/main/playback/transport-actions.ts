@@ -38,19 +38,24 @@ export function createTransportActions(
     | 'songSources'
     | 'underWay'
   >,
-  { song, fences, transport }: PlaybackParts,
+  { song, fences, intents, transport }: PlaybackParts,
 ): TransportActions {
   /** How often a song was to be played at once: only the last wish may still be waited for. */
   let wishes = 0;
 
-  const openSingerDisplay = (isCurrent: () => boolean) => {
+  /**
+   * Gives the singer display while it comes into sight: a page that stands gets ready for the song meanwhile. One that has
+   * yet to load is waited for.
+   */
+  const openSingerDisplay = async (isCurrent: () => boolean) => {
     const opening = fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
     // The song may be refused before.
     opening.catch(() => {});
-    return opening;
+    if (!running.displayReady) await opening;
+    return { opening };
   };
 
-  /** Stages where needed, and plays on a singer display that is opened meanwhile. */
+  /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
       const staged = await services.executeHostCommand({ type: 'stage' }, true);
@@ -59,16 +64,20 @@ export function createTransportActions(
     }
     const { playback, stagedRequestId } = running.state;
     const command = playback ? ({ type: 'resume' } as const) : ({ type: 'start', generationId: randomUUID() } as const);
+    const intent = playback ? null : intents.capture();
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);
 
-    const opening = openSingerDisplay(isCurrent);
-    const wish = { command, recovery, opening, transportCurrent: isCurrent, automaticCurrent: null };
-    const answer = await services.playbackStart.play(wish);
-    // Given up by neither the host nor another song.
-    const hasChanged = !answer.ok && answer.error === CANCELLED.error && isCurrent();
-    if (!hasChanged) return answer;
-    return refused('The selected track changed while opening the player. Review the queue and press Play again.');
+    const { opening } = await openSingerDisplay(isCurrent);
+    const now = running.state.playback;
+    const isSame = playback
+      ? now?.generationId === playback.generationId && now.status === 'paused'
+      : intents.isCurrent(intent);
+    if (!isSame) {
+      return refused('The selected track changed while opening the player. Review the queue and press Play again.');
+    }
+    const { playbackStart } = services;
+    return playbackStart.play({ command, recovery, opening, transportCurrent: isCurrent, automaticCurrent: null });
   };
 
   const playNow = (versionId: string): Promise<HostActionResult> | HostActionResult => {
@@ -78,17 +87,18 @@ export function createTransportActions(
     if (!services.preparation.isHere(versionId)) return refused('Prepare or relink this song before playing it now.');
 
     const { showId, hostEpoch, playback } = running.state;
-    const start = (isTransportCurrent: () => boolean) => {
+    const start = async (isTransportCurrent: () => boolean) => {
       const isCurrent = () =>
         isTransportCurrent() &&
         !running.shuttingDown &&
         running.state.showId === showId &&
         running.state.hostEpoch === hostEpoch &&
         running.state.playback?.generationId === playback?.generationId;
+      const { opening } = await openSingerDisplay(isCurrent);
       return services.playbackStart.play({
         command,
         recovery: null,
-        opening: openSingerDisplay(isCurrent),
+        opening,
         transportCurrent: isCurrent,
         automaticCurrent: null,
       });

@@ -84,9 +84,11 @@ test('a new release: the question after the start, the panel, and the new applic
   await click(host, 'Download Update', 'button');
   await host.waitForSelector('::-p-text(Melvane 0.2.0 is ready.)');
   expect(readFileSync(appImage, 'utf8')).toBe('old');
-  await click(host, 'Upgrade Now', 'button');
-  // A hasty hand: what is being installed isn't forgotten for it.
-  host.evaluate(() => qmr.checkDesktopUpdate()).catch(() => {});
+  // A hasty hand, in the same moment: what is being installed isn't forgotten for it.
+  await host.evaluate(() => {
+    qmr.installDesktopUpdate().catch(() => {});
+    qmr.checkDesktopUpdate().catch(() => {});
+  });
   started = await restarted();
   await started.host.waitForSelector('::-p-text(Ana)');
   expect(readFileSync(appImage)).toEqual(newAppImage());

@@ -43,14 +43,16 @@ export function createDesktopUpdates(
   /** Null: not open yet, or its maker has named no place for releases. */
   let updates: MelvaneDesktopUpdates | null = null;
   let upgrading = false;
-  /** What is to be installed then must stay known until the end. */
   const isRestarting = () => services.underWay.has('restart');
-  const isEnding = () => running.shuttingDown || isRestarting();
+  /** What is to be installed then must stay known until the end. */
+  const isEnding = () => running.shuttingDown || upgrading || isRestarting();
   const isBlocked = () => isRestartBlocked(services) || services.lanRoom.isHeld;
 
   const upgrade = async (known: MelvaneDesktopUpdates) => {
     if (isBlocked()) throw new Refusal('End active shows, rooms and imports before upgrading Melvane.');
-    if (!(await known.requestUpgrade())) {
+    const isReady = await known.requestUpgrade();
+    // The host may have chosen another mode since then.
+    if (!isReady || !known.canApplyOnQuit) {
       throw new Refusal('The upgrade is unavailable. Try checking for updates again.');
     }
     if (running.shuttingDown) return known.cancelUpgrade();

@@ -1,7 +1,7 @@
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'puppeteer-core';
+import type { CDPSession, Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
@@ -33,6 +33,15 @@ const playPause = (host: Page) => host.evaluate(() => qmr.playPause());
 const positionOf = (host: Page) => host.evaluate(() => qmr.getTimeline().then(({ position }) => position));
 const statusOf = (host: Page) => host.evaluate(() => qmr.getState().then(({ playback }) => playback?.status));
 const isPaused = (display: Page) => display.evaluate(() => document.querySelector('video')?.paused);
+
+/** That of the singers. */
+async function unplugMonitor(display: Page): Promise<CDPSession> {
+  const desktop = await display.createCDPSession();
+  const { screenInfos } = await desktop.send('Emulation.getScreenInfos');
+  const ofSingers = screenInfos.find(({ isPrimary }) => !isPrimary);
+  await desktop.send('Emulation.removeScreen', { screenId: ofSingers?.id ?? '' });
+  return desktop;
+}
 
 test('two singers with three songs each are sung in fair rounds after one Play', async () => {
   const songs = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, seconds: 1 }));
@@ -86,10 +95,7 @@ test('a song survives the death of the application, of the singer display, and t
   const reopened = await app.display();
   await expect.poll(() => isPaused(reopened), patiently).toBe(false);
 
-  const desktop = await reopened.createCDPSession();
-  const { screenInfos } = await desktop.send('Emulation.getScreenInfos');
-  const ofSingers = screenInfos.find(({ isPrimary }) => !isPrimary);
-  await desktop.send('Emulation.removeScreen', { screenId: ofSingers?.id ?? '' });
+  const desktop = await unplugMonitor(reopened);
   expect(await readWarning(app.host)).toContain('Singer display closed');
   expect(await isPaused(reopened)).toBe(true);
   expect(await playPause(app.host)).toEqual({ ok: true });
@@ -125,11 +131,16 @@ test('files that change, hasty hands, and a stop while a large file is checked',
   const { app, display } = await startNight();
   expect(await playPause(app.host)).toEqual({ ok: false, error: RELINK });
 
-  truncateSync(songFile(profile, 'a'), 2 ** 31);
+  // Reading it takes minutes.
+  truncateSync(songFile(profile, 'a'), 2 ** 38);
   const played = playPause(app.host);
   await expect.poll(() => app.host.evaluate(() => qmr.command({ type: 'stage' }))).toMatchObject({ ok: false });
   await app.host.evaluate(() => qmr.command({ type: 'stop' }));
   expect(await played).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  const unseen = playPause(app.host);
+  await expect.poll(() => app.host.evaluate(() => qmr.command({ type: 'stage' }))).toMatchObject({ ok: false });
+  await unplugMonitor(display);
+  expect(await unseen).toEqual({ ok: false, error: 'Playback was cancelled.' });
   expect(await statusOf(app.host)).toBeUndefined();
 
   writeFileSync(songFile(profile, 'a'), original);

@@ -44,8 +44,9 @@ export function createDesktopUpdates(
   let updates: MelvaneDesktopUpdates | null = null;
   let upgrading = false;
   const isRestarting = () => services.underWay.has('restart');
-  /** What is to be installed then must stay known until the end. */
-  const isEnding = () => running.shuttingDown || upgrading || isRestarting();
+  /** What is about to be installed must stay known until the end. */
+  const isEnding = () =>
+    running.shuttingDown || isRestarting() || (upgrading && updates?.status.phase === 'downloaded');
   const isBlocked = () => isRestartBlocked(services) || services.lanRoom.isHeld;
 
   const upgrade = async (known: MelvaneDesktopUpdates) => {

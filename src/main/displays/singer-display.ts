@@ -36,6 +36,7 @@ export function createSingerDisplay(
   services: Uses<
     | 'audienceOutput'
     | 'bumperMusic'
+    | 'playbackStart'
     | 'playbackTimeline'
     | 'queueDisplay'
     | 'showAutomation'
@@ -230,6 +231,8 @@ export function createSingerDisplay(
       if (!current?.window.visible || !current.monitorsUsed.has(id)) return;
       services.showAutomation.interruptAdvance('The singer display’s screen was disconnected.');
       stopAutomation(services);
+      // Nobody would see a song whose file is still being checked.
+      services.playbackStart.cancelPending();
       if (pauseForOutputLoss(running)) tellOfPause(running, false);
       current.window.hide().catch(running.reportFault);
     },

@@ -44,8 +44,8 @@ export function createTransportActions(
   let wishes = 0;
 
   /**
-   * Gives the singer display while it comes into sight: a page that stands gets ready for the song meanwhile. One that has
-   * yet to load is waited for.
+   * Waits until the singer display's page stands, and gives the end of its opening: a page that stands already gets ready
+   * for the song while its window comes into sight.
    */
   const openSingerDisplay = async (isCurrent: () => boolean) => {
     const opening = fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
@@ -55,7 +55,7 @@ export function createTransportActions(
     return { opening };
   };
 
-  /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
+  /** Stages where needed, opens the singer display and plays, unless the song changed while its page loaded. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
       const staged = await services.executeHostCommand({ type: 'stage' }, true);

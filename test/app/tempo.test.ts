@@ -52,7 +52,7 @@ test('a song that is too fast is slowed down, keeps its pitch, and begins that w
     await click(host, slower, 'button');
     await expect.poll(() => tempoOf(host), patiently).toMatchObject({ state: 'ready', value });
   }
-  await expect.poll(() => paceOf(display), patiently).toBeCloseTo(0.9, 1);
+  expect(await paceOf(display)).toBeCloseTo(0.9, 1);
   expect(await sound.pitch('room')).toBeCloseTo(370, -1);
   await click(host, 'Save tempo defaults', 'button');
   await click(host, 'Save for User Ana for this track', 'menuitem');

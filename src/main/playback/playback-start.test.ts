@@ -146,7 +146,7 @@ test.each<[string, change: () => void, status: number]>([
   services.bumperMusic.karaokeStarting = async () => early.resolve(await load());
   const { play } = createPlaybackStart(running, services, parts);
   const command = { type: 'start', generationId: 'g1' } as const;
-  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: null };
+  const wish = { command, recovery: null, transportCurrent: null, automaticCurrent: null };
   expect(await play(wish)).toEqual({ ok: true });
   expect(await early.promise).toBe(status);
   expect(await load()).toBe(200);
@@ -188,7 +188,7 @@ test('two starts at once: the second is refused; a large file is given up at onc
   const asked = performance.now();
   playback.cancelPending();
   expect(await first).toEqual({ ok: false, error: CANCELLED });
-  expect(performance.now() - asked).toBeLessThan(1000);
+  expect(performance.now() - asked).toBeLessThan(200);
 });
 
 const NEVER = new Promise<never>(() => {});

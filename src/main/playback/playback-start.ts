@@ -35,8 +35,6 @@ export interface PlayWish {
   readonly command: PlayCommand;
   /** The failure of the sound output that the host saw when he pressed Play; null: none. */
   readonly recovery: OutputRecovery | null;
-  /** The singer display comes into sight for this song, which waits for it; null: it is left as it is. */
-  readonly opening: Promise<void> | null;
   /** Holds while the transport action that asks still counts; null: none does. */
   readonly transportCurrent: (() => boolean) | null;
   /** Holds while the show wants to go on by itself; null: the host asks. */
@@ -208,7 +206,6 @@ export function createPlaybackStart(
     const { bumperMusic } = services;
     const checked = await check(wish, fence);
     if ('ok' in checked) return checked;
-    if (wish.opening) await fence.wait(wish.opening);
     if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
     try {
       await fence.wait(bumperMusic.karaokeStarting());
@@ -263,7 +260,7 @@ export function createPlaybackStart(
     wish.automaticCurrent ? begin(wish) : insteadOfAutomation(services, () => begin(wish));
 
   const playForHost = (command: PlayWish['command']) =>
-    play({ command, recovery: song.recovery, opening: null, transportCurrent: null, automaticCurrent: null });
+    play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
 
   const songEnded = () => {
     song.certificate = null;

@@ -108,7 +108,6 @@ export function createShowAutomation(
     return services.playbackStart.play({
       command: { type: 'start', generationId: randomUUID() },
       recovery: null,
-      opening: null,
       transportCurrent: null,
       automaticCurrent: isCurrent,
     });

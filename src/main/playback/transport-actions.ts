@@ -43,19 +43,10 @@ export function createTransportActions(
   /** How often a song was to be played at once: only the last wish may still be waited for. */
   let wishes = 0;
 
-  /**
-   * Waits until the singer display's page stands, and gives the end of its opening: a page that stands already gets ready
-   * for the song while its window comes into sight.
-   */
-  const openSingerDisplay = async (isCurrent: () => boolean) => {
-    const opening = fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
-    // The song may be refused before.
-    opening.catch(() => {});
-    if (!running.displayReady) await opening;
-    return { opening };
-  };
+  const openSingerDisplay = (isCurrent: () => boolean) =>
+    fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
 
-  /** Stages where needed, opens the singer display and plays, unless the song changed while its page loaded. */
+  /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
       const staged = await services.executeHostCommand({ type: 'stage' }, true);
@@ -68,7 +59,7 @@ export function createTransportActions(
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);
 
-    const { opening } = await openSingerDisplay(isCurrent);
+    await openSingerDisplay(isCurrent);
     const now = running.state.playback;
     const isSame = playback
       ? now?.generationId === playback.generationId && now.status === 'paused'
@@ -76,8 +67,7 @@ export function createTransportActions(
     if (!isSame) {
       return refused('The selected track changed while opening the player. Review the queue and press Play again.');
     }
-    const { playbackStart } = services;
-    return playbackStart.play({ command, recovery, opening, transportCurrent: isCurrent, automaticCurrent: null });
+    return services.playbackStart.play({ command, recovery, transportCurrent: isCurrent, automaticCurrent: null });
   };
 
   const playNow = (versionId: string): Promise<HostActionResult> | HostActionResult => {
@@ -94,11 +84,10 @@ export function createTransportActions(
         running.state.showId === showId &&
         running.state.hostEpoch === hostEpoch &&
         running.state.playback?.generationId === playback?.generationId;
-      const { opening } = await openSingerDisplay(isCurrent);
+      await openSingerDisplay(isCurrent);
       return services.playbackStart.play({
         command,
         recovery: null,
-        opening,
         transportCurrent: isCurrent,
         automaticCurrent: null,
       });
@@ -207,7 +196,6 @@ export function createTransportActions(
         return playbackStart.play({
           command: { type: 'resume' },
           recovery,
-          opening: null,
           transportCurrent: isCurrent,
           automaticCurrent: null,
         });

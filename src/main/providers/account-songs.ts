@@ -50,7 +50,6 @@ export interface SongService<Provider extends Subscription, Offer> {
   readonly provider: Provider;
   readonly sentences: {
     readonly signIn: string;
-    readonly signInToPlay: string;
     readonly notReady: string;
     readonly preparing: string;
     readonly failed: string;
@@ -122,8 +121,6 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     const { sentences } = this.#service;
     // It already comes: the service need not be asked again and again.
     if (this.#queue.active === id || this.#queue.waiting.includes(id)) throw new StillComing(sentences.preparing);
-    const { status, isConnecting } = this.#account;
-    if (status.state === 'disconnected' && !isConnecting) throw new Refusal(sentences.signInToPlay);
     const offer = await this.#service.offerOf(source as SourceOf<Provider>, signal);
     const { signIn } = this.#account;
     if (!signIn) throw new Refusal(sentences.signIn);

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { AccountError } from '../../../catalog/karafun/account-error.ts';
 import type { ReadKit } from '../../../catalog/karafun/kit-worker.ts';
 import { type KitDescription, requestKit } from '../../../catalog/karafun/songs.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
 import type { SignIn } from '../account.ts';
 import type { SongService } from '../account-songs.ts';
@@ -9,6 +10,7 @@ import type { KaraFunAccess } from './karafun-access.ts';
 import { downloadKit, kitPath, openKit } from './kit-file.ts';
 
 const PREPARING = 'Preparing KaraFun audio. Press Play when it’s ready.';
+const SIGNED_OUT = 'Sign in to KaraFun in Sources before playing this recording.';
 const RENEWED = 'The KaraFun recording changed and is being prepared again.';
 
 export function karaFunSongs(running: Running, access: KaraFunAccess): SongService<'karafun', KitDescription> {
@@ -19,7 +21,6 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
     provider: 'karafun',
     sentences: {
       signIn: 'Sign in to KaraFun in Sources, then press Play to continue.',
-      signInToPlay: 'Sign in to KaraFun in Sources before playing this recording.',
       notReady: 'Sign in to KaraFun and check the show policy before preparing this song.',
       preparing: PREPARING,
       failed: 'KaraFun preparation failed. Retry the song.',
@@ -28,6 +29,7 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
     isKnown: () => running.deployment.karaFun !== null,
     async offerOf({ catalog, songId }, signal) {
       if (catalog !== 'catalog') throw new AccountError('not-supported');
+      if (access.account.status.state === 'disconnected') throw new Refusal(SIGNED_OUT);
       return access.ask(signal, (ask) => requestKit(ask, songId, mediaDomains()));
     },
     async bring(song) {

@@ -24,7 +24,6 @@ export function partyTymeSongs(
     provider: 'partytyme',
     sentences: {
       signIn: 'Connect Party Tyme Premium in Sources, then press Play.',
-      signInToPlay: 'Sign in to Party Tyme in Sources before playing this recording.',
       notReady: 'Connect Party Tyme in Sources before preparing this recording.',
       preparing: PREPARING,
       failed: 'Party Tyme preparation failed. Check storage space and retry.',

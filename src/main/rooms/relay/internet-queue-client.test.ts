@@ -372,11 +372,11 @@ test('a host whose connection file has lost its right can end the room, and choo
 });
 
 test('quitting waits for a slow relay no longer than it may', async () => {
-  await client.start({ slug: 'slow' });
-  await relay.trouble('/v1/relay/host/close', { lateMs: 6_000 });
+  await client.start({ slug: 'friday' });
+  await relay.trouble('/v1/relay/host/close', { lateMs: 1_500 });
   const began = performance.now();
   expect(await client.shutdown(500)).toBe(false);
-  expect(performance.now() - began).toBeLessThan(5_000);
+  expect(performance.now() - began).toBeLessThan(1_400);
   expect(client.status().available).toBe(false);
 });
 

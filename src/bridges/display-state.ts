@@ -59,8 +59,11 @@ export interface DisplayVideo extends DisplayPerformance {
   readonly src: string;
 }
 
-/** What it takes to get ready for a song that is about to start. */
-export type EarlyVideo = Pick<DisplayVideo, 'src' | 'outputId'>;
+/** What it takes to get ready for the song that starts next. */
+export interface EarlyVideo extends Pick<DisplayVideo, 'src' | 'outputId'> {
+  /** Play was pressed, and its file is being checked. */
+  readonly isStarting: boolean;
+}
 
 /** A recording whose parts the display mixes, and whose words it draws. */
 export interface DisplayStems extends DisplayPerformance {

@@ -133,6 +133,7 @@ async function watchPictures(display: Page): Promise<void> {
       };
       video.requestVideoFrameCallback(look);
     };
+    for (const video of document.querySelectorAll('video')) follow(video);
     new MutationObserver((changes) => {
       for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
         if (node instanceof HTMLVideoElement) follow(node);

@@ -25,4 +25,6 @@ function check(path: string): MediaFingerprint {
   }
 }
 
+// The first digest of a thread takes much longer than the next ones, and the first song shouldn't.
+createHash('sha256').update(block).digest();
 answerOrders(check);

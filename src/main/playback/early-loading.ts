@@ -1,12 +1,13 @@
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import { sameIdentity } from '../../machine/file-identity.ts';
+import { inTurn } from '../../shared/in-turn.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { identityAt } from '../media/verified-media-file.ts';
 import type { Running } from '../running.ts';
 import type { ActiveSong } from './active-song.ts';
 import { songAddress } from './serve-song.ts';
 
-/** The song that is about to start: its file, as the player reads it. */
+/** The song that may start next: its file, as the player reads it. */
 export interface EarlySong {
   readonly generation: string;
   readonly path: string;
@@ -14,11 +15,13 @@ export interface EarlySong {
 }
 
 /**
- * Lets the singer display load a song while its file is being checked, so that it moves sooner. Nothing of it is shown or
- * heard before it has started.
+ * Lets the singer display load the next song before anybody presses Play, so that it moves sooner. Nothing of it is shown
+ * or heard before it has started.
  */
 export interface EarlyLoading {
-  /** `signal`: the start was given up. */
+  /** After each change of the show: the file of the staged song while no other one is active; null: there is none. */
+  follow(path: string | null): void;
+  /** This song is about to start, and its file is being checked. `signal`: the start was given up. */
   begin(generation: string, path: string, signal: AbortSignal): Promise<void>;
   /** What the player has read counts only when it comes from the very file that was checked. */
   checked(identity: MediaIdentity): void;
@@ -27,23 +30,68 @@ export interface EarlyLoading {
 }
 
 export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoading {
-  const end = () => {
+  /** A drive that hangs holds up one look, not one for each staged song. */
+  const lookInTurn = inTurn();
+  let staged: string | null = null;
+  let isStarting = false;
+  /** Raised with each song: whoever waited and finds it changed gives up. */
+  let turn = 0;
+
+  const tell = () => {
+    const { early } = song;
+    const { audioOutputId: outputId } = running.settings;
+    const video = early && { src: songAddress(early.generation), outputId, isStarting };
+    running.tellSingerDisplay(displayBridge.onEarlySong, video);
+  };
+  const drop = () => {
+    turn += 1;
     if (!song.early) return;
     song.early = null;
-    running.tellSingerDisplay(displayBridge.onEarlySong, null);
+    tell();
   };
+  const load = async (next: Omit<EarlySong, 'identity'>, look: typeof identityAt) => {
+    turn += 1;
+    const own = turn;
+    // What is wrong with the file is found when it is checked.
+    const identity = await look(next.path).catch(() => null);
+    if (own !== turn) return;
+    const { early } = song;
+    const isLoaded =
+      early?.generation === next.generation &&
+      early.path === next.path &&
+      identity !== null &&
+      sameIdentity(early.identity, identity);
+    if (!isLoaded) drop();
+    if (!identity) return;
+    song.early = { ...next, identity };
+    tell();
+  };
+  const loadStaged = () => {
+    if (staged === null) return drop();
+    const next = { generation: song.nextGeneration, path: staged };
+    load(next, (path) => lookInTurn(() => identityAt(path))).catch(running.reportFault);
+  };
+
   return {
+    follow(path) {
+      const isKnown = path === staged;
+      staged = path;
+      if (isStarting) return;
+      if (!isKnown) loadStaged();
+      // The display's page may have begun anew.
+      else if (song.early) tell();
+    },
     async begin(generation, path, signal) {
-      // What is wrong with the file is found when it is checked.
-      const identity = await identityAt(path).catch(() => null);
-      if (!identity || signal.aborted) return;
-      song.early = { generation, path, identity };
-      const video = { src: songAddress(generation), outputId: running.settings.audioOutputId };
-      running.tellSingerDisplay(displayBridge.onEarlySong, video);
+      isStarting = true;
+      if (!signal.aborted) await load({ generation, path }, identityAt);
     },
     checked(identity) {
-      if (song.early && !sameIdentity(song.early.identity, identity)) end();
+      if (song.early && !sameIdentity(song.early.identity, identity)) drop();
     },
-    end,
+    end() {
+      if (!isStarting) return;
+      isStarting = false;
+      loadStaged();
+    },
   };
 }

@@ -146,10 +146,27 @@ test.each<[string, change: () => void, status: number]>([
   services.bumperMusic.karaokeStarting = async () => early.resolve(await load());
   const { play } = createPlaybackStart(running, services, parts);
   const command = { type: 'start', generationId: 'g1' } as const;
-  const wish = { command, recovery: null, transportCurrent: null, automaticCurrent: null };
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: null };
   expect(await play(wish)).toEqual({ ok: true });
   expect(await early.promise).toBe(status);
   expect(await load()).toBe(200);
+});
+
+test('the singer display loads the staged song before Play, and that very one starts; the next time it is another', async () => {
+  const { running, services, perform, file, displayed } = trial;
+  const loaded = async () => {
+    services.showAutomation.changed();
+    await expect.poll(() => song.early).toMatchObject({ path: file });
+    return song.early?.generation;
+  };
+  const first = await loaded();
+  expect(displayed).toContain('display:early-song');
+  expect(await playback.start()).toEqual({ ok: true });
+  expect(running.state.playback?.generationId).toBe(first);
+  expect(song.early).toBeNull();
+
+  perform({ type: 'stop' });
+  expect(await loaded()).not.toBe(first);
 });
 
 test('a file that changes after it was read, while the music ends', async () => {

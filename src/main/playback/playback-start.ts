@@ -19,7 +19,6 @@ import { failureAnswer, refused } from '../show/failure-answer.ts';
 import { type Selection, selectionOf } from '../show/song-media.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { certifies } from './active-song.ts';
-import { createEarlyLoading } from './early-loading.ts';
 import type { Fence } from './fences.ts';
 import { CANCELLED } from './host-transport.ts';
 import { pauseForOutputLoss } from './output-loss.ts';
@@ -35,6 +34,8 @@ export interface PlayWish {
   readonly command: PlayCommand;
   /** The failure of the sound output that the host saw when he pressed Play; null: none. */
   readonly recovery: OutputRecovery | null;
+  /** The singer display comes into sight for this song, which waits for it; null: it is left as it is. */
+  readonly opening: Promise<void> | null;
   /** Holds while the transport action that asks still counts; null: none does. */
   readonly transportCurrent: (() => boolean) | null;
   /** Holds while the show wants to go on by itself; null: the host asks. */
@@ -73,10 +74,8 @@ interface CheckedSong {
 export function createPlaybackStart(
   running: Running,
   services: Uses<'bumperMusic' | 'preparation' | 'showAutomation' | 'underWay' | 'youtubePlayer'>,
-  { song, fences, intents, transport, checkFile }: PlaybackParts,
+  { song, fences, intents, transport, checkFile, earlyLoading }: PlaybackParts,
 ): PlaybackStart {
-  const earlyLoading = createEarlyLoading(running, song);
-
   /** All that must not move between the wish and the first sound. */
   const captureFences = ({ command, transportCurrent, automaticCurrent }: PlayWish) => {
     const isTransportCurrent = transportCurrent ?? transport.capture();
@@ -196,6 +195,7 @@ export function createPlaybackStart(
     const { playback } = running.state;
     if (playback) {
       song.certificate = { ...media, generation: playback.generationId, identity };
+      song.nextGeneration = randomUUID();
       song.toldOfFailure = null;
       song.recovery = null;
     }
@@ -206,6 +206,7 @@ export function createPlaybackStart(
     const { bumperMusic } = services;
     const checked = await check(wish, fence);
     if ('ok' in checked) return checked;
+    if (wish.opening) await fence.wait(wish.opening);
     if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
     try {
       await fence.wait(bumperMusic.karaokeStarting());
@@ -260,7 +261,7 @@ export function createPlaybackStart(
     wish.automaticCurrent ? begin(wish) : insteadOfAutomation(services, () => begin(wish));
 
   const playForHost = (command: PlayWish['command']) =>
-    play({ command, recovery: song.recovery, transportCurrent: null, automaticCurrent: null });
+    play({ command, recovery: song.recovery, opening: null, transportCurrent: null, automaticCurrent: null });
 
   const songEnded = () => {
     song.certificate = null;
@@ -271,7 +272,7 @@ export function createPlaybackStart(
 
   return {
     play,
-    start: () => playForHost({ type: 'start', generationId: randomUUID() }),
+    start: () => playForHost({ type: 'start', generationId: song.nextGeneration }),
     resume: () => playForHost({ type: 'resume' }),
     cancelPending: transport.cancel,
     songEnded,

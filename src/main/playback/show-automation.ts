@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { playback } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
@@ -64,7 +63,7 @@ export async function insteadOfAutomation(
 export function createShowAutomation(
   running: Running,
   services: Uses<'bumperMusic' | 'playbackStart' | 'preparation'>,
-  { song, intents, fences }: PlaybackParts,
+  { song, intents, fences, earlyLoading }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
   const readAhead = createReadAhead();
@@ -106,8 +105,9 @@ export function createShowAutomation(
       return refused('The next song changed. Review the queue and press Play.');
     }
     return services.playbackStart.play({
-      command: { type: 'start', generationId: randomUUID() },
+      command: { type: 'start', generationId: song.nextGeneration },
       recovery: null,
+      opening: null,
       transportCurrent: null,
       automaticCurrent: isCurrent,
     });
@@ -132,7 +132,11 @@ export function createShowAutomation(
 
   const readStaged = () => {
     const staged = running.shuttingDown ? undefined : stagedRequest(running.state);
-    readAhead.follow((staged && running.store.media(staged.versionId)?.path) ?? null);
+    const path = (staged && running.store.media(staged.versionId)?.path) ?? null;
+    readAhead.follow(path);
+    const version = staged && byId.find(running.state.versions, staged.versionId);
+    const mayBeLoaded = !running.state.playback && version && services.preparation.mayPlay(version, null);
+    earlyLoading.follow(mayBeLoaded ? path : null);
   };
 
   return {

@@ -43,10 +43,19 @@ export function createTransportActions(
   /** How often a song was to be played at once: only the last wish may still be waited for. */
   let wishes = 0;
 
-  const openSingerDisplay = (isCurrent: () => boolean) =>
-    fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
+  /**
+   * Waits until the singer display's page stands, and gives the end of its opening: a page that stands already gets ready
+   * for the song while its window comes into sight.
+   */
+  const openSingerDisplay = async (isCurrent: () => boolean) => {
+    const opening = fences.within(isCurrent, ({ wait }) => wait(running.ensureSingerDisplayReady(true)));
+    // The song may be refused before.
+    opening.catch(() => {});
+    if (!running.displayReady) await opening;
+    return { opening };
+  };
 
-  /** Stages where needed, opens the singer display and plays, unless the song changed while that took its time. */
+  /** Stages where needed, opens the singer display and plays, unless the song changed while its page loaded. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
       const staged = await services.executeHostCommand({ type: 'stage' }, true);
@@ -54,12 +63,14 @@ export function createTransportActions(
       if (!isCurrent()) return CANCELLED;
     }
     const { playback, stagedRequestId } = running.state;
-    const command = playback ? ({ type: 'resume' } as const) : ({ type: 'start', generationId: randomUUID() } as const);
+    const command = playback
+      ? ({ type: 'resume' } as const)
+      : ({ type: 'start', generationId: song.nextGeneration } as const);
     const intent = playback ? null : intents.capture();
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);
 
-    await openSingerDisplay(isCurrent);
+    const { opening } = await openSingerDisplay(isCurrent);
     const now = running.state.playback;
     const isSame = playback
       ? now?.generationId === playback.generationId && now.status === 'paused'
@@ -67,7 +78,8 @@ export function createTransportActions(
     if (!isSame) {
       return refused('The selected track changed while opening the player. Review the queue and press Play again.');
     }
-    return services.playbackStart.play({ command, recovery, transportCurrent: isCurrent, automaticCurrent: null });
+    const { playbackStart } = services;
+    return playbackStart.play({ command, recovery, opening, transportCurrent: isCurrent, automaticCurrent: null });
   };
 
   const playNow = (versionId: string): Promise<HostActionResult> | HostActionResult => {
@@ -84,10 +96,11 @@ export function createTransportActions(
         running.state.showId === showId &&
         running.state.hostEpoch === hostEpoch &&
         running.state.playback?.generationId === playback?.generationId;
-      await openSingerDisplay(isCurrent);
+      const { opening } = await openSingerDisplay(isCurrent);
       return services.playbackStart.play({
         command,
         recovery: null,
+        opening,
         transportCurrent: isCurrent,
         automaticCurrent: null,
       });
@@ -196,6 +209,7 @@ export function createTransportActions(
         return playbackStart.play({
           command: { type: 'resume' },
           recovery,
+          opening: null,
           transportCurrent: isCurrent,
           automaticCurrent: null,
         });

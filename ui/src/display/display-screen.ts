@@ -54,10 +54,10 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
       updateRoomQr(state.roomQrUrl ?? null, state.roomQrTheme ?? 'night');
       names.write({ playback, next });
       footer.hidden = !playback && next.length === 0;
-      // Most states change nothing of it, and a click shouldn't wait for the measuring.
+      // Most states change nothing of it. The song that begins with this one comes before the measuring.
       const { singer, title } = playback ?? {};
       const measured = JSON.stringify([singer, title, next, state.roomQrUrl, state.fontFamily]);
-      if (measured !== fitted) names.fit();
+      if (measured !== fitted) setTimeout(names.fit);
       fitted = measured;
       branding.update(chosen ?? {}, logo);
     },

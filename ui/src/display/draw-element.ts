@@ -12,7 +12,8 @@ export function drawElement(
 ): void {
   const style = getComputedStyle(element);
   const opacity = Number(style.opacity);
-  if (style.display === 'none' || opacity === 0) return;
+  // The next song's video stands there already, as good as unseen.
+  if (style.display === 'none' || opacity < 0.01) return;
   const box = element.getBoundingClientRect();
   context.save();
   context.globalAlpha *= opacity;

@@ -16,7 +16,7 @@ export async function picturePage({ id, width, height, quality, always }: Pictur
     fitCanvas(Math.round(innerWidth * scale), Math.round(innerHeight * scale));
     const context = canvas.getContext('2d', { alpha: false });
     if (!context) return { id, ok: false };
-    const video = document.querySelector('video');
+    const video = document.querySelector<HTMLVideoElement>('video:not(.early)');
     const thinned = video && (await thinVideo(video, canvas.width, canvas.height));
     context.setTransform(canvas.width / innerWidth, 0, 0, canvas.height / innerHeight, 0, 0);
     drawElement(context, document.body, (one) => (one === video && thinned) || one);

@@ -49,6 +49,20 @@ const videos = () =>
   display.page.evaluate(() =>
     [...document.querySelectorAll('video')].map(({ paused, muted, currentTime }) => ({ paused, muted, currentTime })),
   );
+/** Of two screenshots: how far their colours are apart at most, of 255. */
+const differenceBetween = (...screenshots: readonly string[]) =>
+  display.page.evaluate(async (pictures) => {
+    const colours = pictures.map(async (picture) => {
+      const image = Object.assign(new Image(), { src: `data:image/png;base64,${picture}` });
+      await image.decode();
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d');
+      context?.drawImage(image, 0, 0);
+      return context?.getImageData(0, 0, image.width, image.height).data ?? new Uint8ClampedArray();
+    });
+    const [one, other] = await Promise.all(colours);
+    const difference = (colour: number, index: number) => Math.abs(colour - Number(other?.[index]));
+    return Math.max(...new Set(one?.map(difference)));
+  }, screenshots);
 const reports = async (type: string) => (await display.events()).filter((event) => event.type === type);
 
 test('a song is heard on the chosen output alone; when that is gone, nowhere until the host goes on', async () => {
@@ -163,10 +177,15 @@ test('a song that is loaded early is neither seen nor heard before it starts, an
   display.page.on('request', (request) => {
     if (request.headers().range === 'bytes=0-') beginnings.push(request.url());
   });
-  await display.loadEarly({ src: 'qmr-media://play/a', outputId: '' });
-  await expect.poll(() => beginnings, patiently).toHaveLength(1);
   await display.show(displayState({}));
-  expect(await videos()).toEqual([]);
+  const empty = await display.page.screenshot({ encoding: 'base64' });
+  const song = { src: 'qmr-media://play/a', outputId: '' };
+  await display.loadEarly({ ...song, isStarting: false });
+  await display.page.waitForFunction(() => document.querySelector('video')?.readyState === 4);
+  await display.loadEarly({ ...song, isStarting: true });
+  await display.page.waitForFunction(() => document.querySelector('video')?.paused === false);
+  // Layers may round a colour differently.
+  expect(await differenceBetween(empty, await display.page.screenshot({ encoding: 'base64' }))).toBeLessThanOrEqual(1);
   expect(await sound.loudness('room')).toBe(0);
 
   await display.show(

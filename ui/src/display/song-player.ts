@@ -9,7 +9,13 @@ import { sentenceOf } from '../../../src/shared/failure.ts';
 import { createAudioOutputRouter } from './audio-output-router.ts';
 import { type Player, PlayerFailure, type PlayerListener } from './players/player.ts';
 import { StemPlayer } from './players/stem-player.ts';
-import { createSongVideo, createVideoPlayer, holdAtStart, releaseVideo } from './players/video-player.ts';
+import {
+  createEarlyVideo,
+  createSongVideo,
+  createVideoPlayer,
+  holdAtStart,
+  releaseVideo,
+} from './players/video-player.ts';
 
 const TIMELINE_EVERY_MS = 350;
 const CHECKPOINT_EVERY_MS = 5000;
@@ -17,7 +23,7 @@ const CHECKPOINT_EVERY_MS = 5000;
 /** Plays the song that the main process names and tells it what really happens. */
 export interface SongPlayer {
   applyPlayback(playback: DisplayPlayback | null, adjustment: TempoCommand | null): void;
-  /** Gets ready for a song that may start next, unseen and unheard; null: it won't, or has started. */
+  /** Gets ready for the song that may start next, unseen and unheard; null: there is none, or it has started. */
   loadEarly(song: EarlyVideo | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
@@ -76,12 +82,14 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   };
 
   const loadEarly = (song: EarlyVideo | null) => {
-    if (early) releaseVideo(early.element);
-    early = null;
+    if (early && early.src !== song?.src) {
+      releaseVideo(early.element);
+      early = null;
+    }
     if (!song) return;
-    const { src, outputId } = song;
-    early = { src, element: createSongVideo({ src, position: 0, volume: 0 }) };
-    holdAtStart(early.element, outputId);
+    const { src, outputId, isStarting } = song;
+    early ??= { src, element: createEarlyVideo(area, src) };
+    if (isStarting) holdAtStart(early.element, outputId);
   };
 
   /** The one that was loaded early, if it is of this song and could be loaded. */

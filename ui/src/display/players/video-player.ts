@@ -3,6 +3,7 @@ import type { DisplayVideo } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
 
+const EARLY = 'early';
 const LONGEST_SEEK_MS = 4500;
 const SMALLEST_SEEK_SECONDS = 0.001;
 
@@ -21,6 +22,15 @@ export function createSongVideo({
   return video;
 }
 
+/** Loads the video of a song that may start next. It stands in the area already, and nobody sees it. */
+export function createEarlyVideo(area: HTMLElement, src: string): HTMLVideoElement {
+  const video = createSongVideo({ src, position: 0, volume: 0 });
+  video.preload = 'auto';
+  video.classList.add(EARLY);
+  area.append(video);
+  return video;
+}
+
 /**
  * Plays the video at no speed. It stands still, mute, and moves at once when a player plays it: sound and pictures take
  * their time to begin.
@@ -34,7 +44,8 @@ export function holdAtStart(video: HTMLVideoElement, outputId: string): void {
 
 /** Shows the video in this area. */
 export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, listener: PlayerListener): Player {
-  area.append(video);
+  video.classList.remove(EARLY);
+  if (!video.isConnected) area.append(video);
   const released = new AbortController();
   const on = (events: readonly string[], act: () => void) => {
     for (const event of events) video.addEventListener(event, act, released);

@@ -124,7 +124,10 @@ test('Pause and Stop silence the room at once while the main process hangs, and 
 });
 
 test('files that change, hasty hands, and a stop while a large file is checked', async () => {
-  const songs = ['a', 'b'].map((id) => ({ id, seconds: 60 }));
+  const songs = [
+    { id: 'a', seconds: 60 },
+    { id: 'b', seconds: 30 },
+  ];
   prepareNight(profile, { songs, requests: [['Ana', 'a']], settings: {} });
   const original = readFileSync(songFile(profile, 'a'));
   copyFileSync(songFile(profile, 'b'), songFile(profile, 'a'));
@@ -145,6 +148,8 @@ test('files that change, hasty hands, and a stop while a large file is checked',
 
   writeFileSync(songFile(profile, 'a'), original);
   expect(await playPause(app.host)).toEqual({ ok: true });
+  // The player had loaded the other file.
+  await expect.poll(() => display.$eval('video', ({ duration }) => Math.round(duration)), patiently).toBe(60);
   for (let press = 0; press < 10; press += 1) {
     await app.host.evaluate((pause) => new Promise((resolve) => setTimeout(resolve, pause)), press * 7);
     playPause(app.host).catch(() => {});

@@ -101,7 +101,11 @@ export async function openDisplayPages(songs: string, networkEnabled = true): Pr
       const sent = () => page.evaluate(() => standIn.sent);
       return {
         page,
-        show: push('subscribe'),
+        async show(state) {
+          await push('subscribe')(state);
+          // The page measures what it is about to draw.
+          await page.evaluate(() => new Promise(requestAnimationFrame));
+        },
         loadEarly: push('onEarlySong'),
         seek: push('onSeek'),
         silence: (isSilent) =>

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { OutputRecovery } from '../../bridges/display-event.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import type { PlayingRight } from '../preparation/song-supplier.ts';
@@ -15,8 +14,6 @@ export interface PlaybackCertificate extends MediaRow {
 export interface ActiveSong {
   /** Not active yet: the player gets ready for it. */
   early: EarlySong | null;
-  /** Of the staged song, when it starts: its player is loaded before. */
-  nextGeneration: string;
   certificate: PlaybackCertificate | null;
   /** The leave to play it, when its source gives one. */
   right: PlayingRight | null;
@@ -27,14 +24,7 @@ export interface ActiveSong {
 }
 
 export function noActiveSong(): ActiveSong {
-  return {
-    early: null,
-    nextGeneration: randomUUID(),
-    certificate: null,
-    right: null,
-    recovery: null,
-    toldOfFailure: null,
-  };
+  return { early: null, certificate: null, right: null, recovery: null, toldOfFailure: null };
 }
 
 export function certifies(

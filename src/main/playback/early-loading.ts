@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import { sameIdentity } from '../../machine/file-identity.ts';
 import { inTurn } from '../../shared/in-turn.ts';
@@ -22,9 +23,12 @@ export interface EarlyLoading {
   /** After each change of the show: the file of the staged song while no other one is active; null: there is none. */
   follow(path: string | null): void;
   /** This song is about to start, and its file is being checked. `signal`: the start was given up. */
-  begin(generation: string, path: string, signal: AbortSignal): Promise<void>;
-  /** What the player has read counts only when it comes from the very file that was checked. */
-  checked(identity: MediaIdentity): void;
+  begin(path: string, signal: AbortSignal): Promise<void>;
+  /**
+   * What the player has read counts only when it comes from the very file that was checked. Gives the generation with which
+   * the song then starts; null: nothing is loaded.
+   */
+  checked(identity: MediaIdentity): string | null;
   /** The song has started, or won't. */
   end(): void;
 }
@@ -49,27 +53,21 @@ export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoa
     song.early = null;
     tell();
   };
-  const load = async (next: Omit<EarlySong, 'identity'>, look: typeof identityAt) => {
+  const load = async (path: string, look: typeof identityAt) => {
     turn += 1;
     const own = turn;
     // What is wrong with the file is found when it is checked.
-    const identity = await look(next.path).catch(() => null);
+    const identity = await look(path).catch(() => null);
     if (own !== turn) return;
     const { early } = song;
-    const isLoaded =
-      early?.generation === next.generation &&
-      early.path === next.path &&
-      identity !== null &&
-      sameIdentity(early.identity, identity);
-    if (!isLoaded) drop();
-    if (!identity) return;
-    song.early = { ...next, identity };
+    const isLoaded = early?.path === path && identity !== null && sameIdentity(early.identity, identity);
+    // The browser remembers what it has read at an address: no other song, and no other file, may have the same one.
+    if (!isLoaded) song.early = identity && { generation: randomUUID(), path, identity };
     tell();
   };
   const loadStaged = () => {
     if (staged === null) return drop();
-    const next = { generation: song.nextGeneration, path: staged };
-    load(next, (path) => lookInTurn(() => identityAt(path))).catch(running.reportFault);
+    load(staged, (path) => lookInTurn(() => identityAt(path))).catch(running.reportFault);
   };
 
   return {
@@ -81,12 +79,13 @@ export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoa
       // The display's page may have begun anew.
       else if (song.early) tell();
     },
-    async begin(generation, path, signal) {
+    async begin(path, signal) {
       isStarting = true;
-      if (!signal.aborted) await load({ generation, path }, identityAt);
+      if (!signal.aborted) await load(path, identityAt);
     },
     checked(identity) {
       if (song.early && !sameIdentity(song.early.identity, identity)) drop();
+      return song.early?.generation ?? null;
     },
     end() {
       if (!isStarting) return;

@@ -138,7 +138,8 @@ test.each<[string, change: () => void, status: number]>([
   });
   const serve = createSongServer(running, services, parts);
   const load = async () => {
-    const { status, body } = await serve({ path: 'g1', headers: {}, signal: new AbortController().signal });
+    const path = parts.song.early?.generation ?? running.state.playback?.generationId ?? 'none';
+    const { status, body } = await serve({ path, headers: {}, signal: new AbortController().signal });
     if (body && !(body instanceof Uint8Array)) await text(body);
     return status;
   };
@@ -152,21 +153,35 @@ test.each<[string, change: () => void, status: number]>([
   expect(await load()).toBe(200);
 });
 
-test('the singer display loads the staged song before Play, and that very one starts; the next time it is another', async () => {
+test('the singer display loads the staged song before Play, each file at an address of its own', async () => {
   const { running, services, perform, file, displayed } = trial;
+  const addresses = new Set<string | undefined>();
   const loaded = async () => {
-    services.showAutomation.changed();
-    await expect.poll(() => song.early).toMatchObject({ path: file });
+    await expect.poll(() => song.early !== null && !addresses.has(song.early.generation)).toBe(true);
+    addresses.add(song.early?.generation);
     return song.early?.generation;
   };
-  const first = await loaded();
+  services.showAutomation.changed();
+  await loaded();
   expect(displayed).toContain('display:early-song');
+
+  const other = `${file}.other`;
+  copyFileSync(file, other);
+  const { store } = running;
+  const { fingerprint } = store.media('v1') ?? {};
+  store.save(running.state, [{ id: 'v1', path: other, fingerprint: String(fingerprint) }]);
+  services.showAutomation.changed();
+  const last = await loaded();
   expect(await playback.start()).toEqual({ ok: true });
-  expect(running.state.playback?.generationId).toBe(first);
+  expect(running.state.playback?.generationId).toBe(last);
   expect(song.early).toBeNull();
 
   perform({ type: 'stop' });
-  expect(await loaded()).not.toBe(first);
+  await loaded();
+  copyFileSync(file, `${file}.new`);
+  renameSync(`${file}.new`, other);
+  expect(await playback.start()).toEqual({ ok: true });
+  expect(addresses).not.toContain(running.state.playback?.generationId);
 });
 
 test('a file that changes after it was read, while the music ends', async () => {

@@ -65,6 +65,8 @@ interface CheckedSong {
   readonly right: PlayingRight | null;
   readonly media: MediaRow;
   readonly identity: MediaIdentity;
+  /** The generation under which the singer display has loaded it; null: it hasn't. */
+  readonly loaded: string | null;
 }
 
 /**
@@ -112,8 +114,7 @@ export function createPlaybackStart(
     if (!media) return refused('The source file is unavailable. Relink the song in Song Library.');
     const isResuming = command.type === 'resume';
     let identity: MediaIdentity | null;
-    if (command.type !== 'resume' && !right?.recording)
-      await fence.wait(earlyLoading.begin(command.generationId, media.path, fence.signal));
+    if (command.type !== 'resume' && !right?.recording) await fence.wait(earlyLoading.begin(media.path, fence.signal));
     try {
       identity = await identityOf(media, isResuming, fence);
     } catch (error) {
@@ -123,14 +124,14 @@ export function createPlaybackStart(
     if (!identity) {
       return refused(version?.source?.provider === 'youtube' ? VIDEO_CHANGED : FILE_CHANGED);
     }
-    earlyLoading.checked(identity);
+    const loaded = earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))
       return refused(CHANGED);
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
       return refused('The selected recording changed. Review the queue and press Play.');
     }
     const refusal = policyRefusal(running, command, selection.requestId);
-    return refusal === null ? { selection, right, media, identity } : refused(refusal);
+    return refusal === null ? { selection, right, media, identity, loaded } : refused(refusal);
   };
 
   /** The displays hear of the song within the command, and show nothing that they have no right to. */
@@ -170,7 +171,7 @@ export function createPlaybackStart(
   /** Nothing else sounds any more: from here to the command there is only one short wait. */
   const playInSilence = async (wish: PlayWish, fence: Fence, checked: CheckedSong) => {
     const { command } = wish;
-    const { selection, right, media, identity } = checked;
+    const { selection, right, media, identity, loaded } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
     if (running.shuttingDown) return refused('The application is closing.');
     const blocked = policyRefusal(running, command, selection.requestId);
@@ -190,12 +191,12 @@ export function createPlaybackStart(
       }
       running.tellSingerDisplay(displayBridge.onOutputRecovery, song.recovery);
     }
-    const outcome = performWith(right, command);
+    const isLoaded = loaded !== null && command.type !== 'resume';
+    const outcome = performWith(right, isLoaded ? { ...command, generationId: loaded } : command);
     if (!outcome.ok) return refused(outcome.message);
     const { playback } = running.state;
     if (playback) {
       song.certificate = { ...media, generation: playback.generationId, identity };
-      song.nextGeneration = randomUUID();
       song.toldOfFailure = null;
       song.recovery = null;
     }
@@ -272,7 +273,7 @@ export function createPlaybackStart(
 
   return {
     play,
-    start: () => playForHost({ type: 'start', generationId: song.nextGeneration }),
+    start: () => playForHost({ type: 'start', generationId: randomUUID() }),
     resume: () => playForHost({ type: 'resume' }),
     cancelPending: transport.cancel,
     songEnded,

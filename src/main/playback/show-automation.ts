@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { playback } from '../../bridges/playback.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
@@ -105,7 +106,7 @@ export function createShowAutomation(
       return refused('The next song changed. Review the queue and press Play.');
     }
     return services.playbackStart.play({
-      command: { type: 'start', generationId: song.nextGeneration },
+      command: { type: 'start', generationId: randomUUID() },
       recovery: null,
       opening: null,
       transportCurrent: null,

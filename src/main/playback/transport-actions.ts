@@ -63,9 +63,7 @@ export function createTransportActions(
       if (!isCurrent()) return CANCELLED;
     }
     const { playback, stagedRequestId } = running.state;
-    const command = playback
-      ? ({ type: 'resume' } as const)
-      : ({ type: 'start', generationId: song.nextGeneration } as const);
+    const command = playback ? ({ type: 'resume' } as const) : ({ type: 'start', generationId: randomUUID() } as const);
     const intent = playback ? null : intents.capture();
     const refusal = policyRefusal(running, command, stagedRequestId);
     if (refusal !== null) return refused(refusal);

@@ -57,7 +57,7 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
       // Most states change nothing of it. The song that begins with this one comes before the measuring.
       const { singer, title } = playback ?? {};
       const measured = JSON.stringify([singer, title, next, state.roomQrUrl, state.fontFamily]);
-      if (measured !== fitted) setTimeout(names.fit);
+      if (measured !== fitted) requestAnimationFrame(names.fit);
       fitted = measured;
       branding.update(chosen ?? {}, logo);
     },

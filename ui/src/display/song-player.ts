@@ -90,6 +90,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     const { src, outputId, isStarting } = song;
     early ??= { src, element: createEarlyVideo(area, src) };
     if (isStarting) holdAtStart(early.element, outputId);
+    else early.element.pause();
   };
 
   /** The one that was loaded early, if it is of this song and could be loaded. */

@@ -154,11 +154,17 @@ export function createSingerDisplay(
   };
 
   const show = async (opened: SingerWindow, manner: Manner) => {
+    const { window, fullscreen } = opened;
     const focus = manner === 'focused';
-    if (!running.settings.singerDisplayFullscreen) return opened.window.show(focus);
-    await opened.window.showFullscreen(focus);
-    // Tells the host if it didn't come about.
-    opened.fullscreen.set(true);
+    if (running.settings.singerDisplayFullscreen) {
+      await window.showFullscreen(focus);
+      // Tells the host if it didn't come about.
+      fullscreen.set(true);
+    } else await window.show(focus);
+    // It may have been unplugged while the window came into sight.
+    if (!window.alive || running.desktop.monitors.all().some(({ id }) => id === opened.monitor)) return;
+    await window.hide();
+    throw new Refusal('The selected screen disconnected. Check your displays and press Play again.');
   };
 
   const open = async (manner: Manner): Promise<void> => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
@@ -82,6 +82,9 @@ test('the queue display turns its pages, and fills its monitor again after a res
 
   await choose(host, 'Toggle Full Screen');
   await expect.poll(() => placeOf(queue), patiently).toMatchObject({ windowState: 'fullscreen' });
+  // The application hears of it a moment later.
+  const remembered = () => readFileSync(join(profile, 'queue-display-placement.json'), 'utf8');
+  await expect.poll(remembered, patiently).toMatch(/"fullscreen": ?true/);
   expect(await app.quit()).toBe(0);
   const restored = await openQueue(await start());
   await expect.poll(() => placeOf(restored), patiently).toMatchObject({ left: 2720, windowState: 'fullscreen' });

@@ -21,6 +21,8 @@ export const COMMAND_TEXTS: Readonly<Record<CommandOperation, CommandTexts>> = {
 export interface GuestWish {
   readonly operation: CommandOperation;
   readonly content: Readonly<Record<string, unknown>>;
+  /** The key of the song that is asked for; null: it's no request. */
+  readonly song: string | null;
 }
 
 /** Sent again only as it is: by its id the room knows whether it was done already. */

@@ -7,27 +7,40 @@ import type {
 import { guestText } from '../../../../../src/remote/guest-text.ts';
 import type { LiveRecord } from '../../../components/live-record.ts';
 import { MOST_REPEATS, pause, pauseBeforeRepeat } from './attempts.ts';
-import type { GuestTransport } from './guest-transport.ts';
+import { GuestRefused, type GuestTransport } from './guest-transport.ts';
 import type { SingerView } from './singer-view.ts';
+import { isSamePage, songsAfterLook, withSongs } from './song-list.ts';
 
 const PAGE_SIZE = 50;
 const MOST_QUERY = 200;
+/** Shorter queries are answered from the library alone. */
+const SHORTEST_ONLINE = 2;
 const TYPING_PAUSE_MS = 250;
+/** From the first look at a search on: the services take their time, and by the last look they have had it. */
+const LOOKS_MS = [0, 1000, 3000, 6000];
+const SEARCH_FAILED = 'Could not search songs.';
 
-/**
- * The guest's copy of the show, and the songs that he reads. The list has to be of the same revision as the snapshot,
- * and each load and each search has a number: what arrives for an older one is dropped.
- */
+/** The songs of one search, or those of the library, as far as the guest has read them. */
+interface SongList {
+  /** Empty for the library. */
+  readonly query: string;
+  /** As the room answered it last. */
+  firstPage: readonly GuestCatalogItem[];
+  lastOffset: number;
+  look: Promise<boolean> | null;
+}
+
+/** The guest's copy of the show, and the songs that he reads. */
 export class ShowCopy {
   /** Null until the room has let the guest in. */
   guest: GuestSessionGrant | null = null;
   readonly #ask: GuestTransport;
   readonly #view: LiveRecord<SingerView>;
-  #query = '';
-  #firstPage: readonly GuestCatalogItem[] = [];
-  /** Where the page begins that follows the last answered one. */
-  #following: number | null = null;
-  #latest = 0;
+  /** Another one with each search: what arrives for an older one is dropped. */
+  #list = newList('');
+  #askedSnapshots = 0;
+  /** The number of the latest one that has arrived. */
+  #latestSnapshot = 0;
 
   constructor(ask: GuestTransport, view: LiveRecord<SingerView>) {
     this.#ask = ask;
@@ -36,135 +49,165 @@ export class ShowCopy {
 
   /** The guest is out: nothing that is still on its way counts. */
   leave(): void {
-    this.#begin();
+    this.#list = newList('');
+    this.#askedSnapshots += 1;
+    this.#latestSnapshot = this.#askedSnapshots;
     this.guest = null;
-    this.#query = '';
   }
 
+  /** Waits for no search: what that finds is shown when it comes. */
   async load(): Promise<void> {
-    const isLatest = this.#begin();
+    await this.loadSnapshot();
+    if (this.#list.query !== '') void this.#look(this.#list, 'Refresh to try again.');
+  }
+
+  /** Only the show, without another look at a search. Answers may overtake each other. */
+  async loadSnapshot(): Promise<void> {
+    this.#askedSnapshots += 1;
+    const own = this.#askedSnapshots;
+    let snapshot: GuestSnapshot;
     try {
-      for (let repeat = 0; ; repeat += 1) {
-        const snapshot = await this.#snapshot();
-        if (!isLatest()) return;
-        this.#view.change({ snapshot, message: '' });
-        const { revision, catalog: items, catalogNextOffset: nextOffset } = snapshot;
-        const page = this.#query === '' ? { revision, items, nextOffset } : await this.#page(0);
-        if (!isLatest()) return;
-        if (page.revision === revision) return this.#show(page);
-        if (repeat === MOST_REPEATS) throw new Error('The show never stood still.');
-        await pauseBeforeRepeat(repeat);
-      }
+      snapshot = await this.#ask('snapshot', {}, this.guest?.session);
+      if (snapshot?.singerId !== this.guest?.singerId) throw new Error('That is the show of another guest.');
     } catch (error) {
-      if (isLatest()) {
-        this.#view.change({
-          searching: false,
-          ...(this.#query !== '' && { message: 'Could not search songs. Refresh to try again.' }),
-        });
-      }
+      if (own < this.#latestSnapshot) return;
       throw error;
+    }
+    if (own < this.#latestSnapshot) return;
+    this.#latestSnapshot = own;
+    this.#view.change({ snapshot });
+    if (this.#list.query === '') this.#showLibrary(snapshot);
+  }
+
+  /** Called with every letter: only the last of a burst reaches the room. Ends when the services have had their time. */
+  async search(typed: string): Promise<void> {
+    const list = newList(guestText(typed, MOST_QUERY));
+    this.#list = list;
+    const isSearch = list.query !== '';
+    this.#view.change({ songs: [], listed: false, nextOffset: null, searching: isSearch, message: '' });
+    const { snapshot } = this.#view.current;
+    if (!snapshot) return;
+    if (!isSearch) return this.#showLibrary(snapshot);
+    await pause(TYPING_PAUSE_MS);
+    if (list !== this.#list) return;
+    const { sources } = snapshot;
+    const isOnline = list.query.length >= SHORTEST_ONLINE && !sources?.every((source) => source === 'local');
+    await (isOnline ? this.#lookForAll(list) : this.#look(list));
+    if (list === this.#list) this.#view.change({ searching: false });
+  }
+
+  async #lookForAll(list: SongList): Promise<void> {
+    const begun = performance.now();
+    let isSure = true;
+    for (const [place, due] of LOOKS_MS.entries()) {
+      const passed = performance.now() - begun;
+      // On a slow line several are due at once.
+      if (passed >= (LOOKS_MS[place + 1] ?? Number.POSITIVE_INFINITY)) continue;
+      await pause(due - passed);
+      if (list !== this.#list) return;
+      isSure = await this.#look(list);
+    }
+    for (let repeat = 0; !isSure && list === this.#list && repeat < MOST_REPEATS; repeat += 1) {
+      await pauseBeforeRepeat(repeat);
+      await this.loadSnapshot().catch(() => {});
+      isSure = await this.#look(list);
     }
   }
 
-  /** Called with every letter: only the last of a burst reaches the room. */
-  async search(query: string): Promise<void> {
-    const isLatest = this.#begin();
-    this.#query = guestText(query, MOST_QUERY);
-    this.#firstPage = [];
-    this.#view.change({ songs: [], listed: false, nextOffset: null, searching: true, message: '' });
-    await pause(TYPING_PAUSE_MS);
-    if (!isLatest() || !this.#view.current.snapshot) return;
+  /** One at a time. False: there is nothing, but an older host may have broken the search off as the show changed. */
+  #look(list: SongList, advice = 'Check your connection.'): Promise<boolean> {
+    list.look ??= this.#lookOnce(list, advice).finally(() => {
+      list.look = null;
+    });
+    return list.look;
+  }
+
+  async #lookOnce(list: SongList, advice: string): Promise<boolean> {
     try {
-      const page = await this.#page(0);
-      if (!isLatest()) return;
-      const isOfSnapshot = page.revision === this.#view.current.snapshot.revision;
-      // Songs are worth showing at once. None may also mean that the room broke the search off.
-      if (isOfSnapshot || page.items.length > 0) this.#show(page);
-      if (!isOfSnapshot) await this.load();
+      const page = await this.#page(list, 0);
+      if (list !== this.#list) return true;
+      const { snapshot, songs, message } = this.#view.current;
+      const isSure = page.items.length > 0 || page.revision === snapshot?.revision;
+      if (isSure || songs.length === 0) this.#showFirstPage(page);
+      if (message.startsWith(SEARCH_FAILED)) this.#view.change({ message: '' });
+      // The guest has read to the end, and there the list goes on.
+      if (page.nextOffset !== null && this.#view.current.nextOffset === null) {
+        const last = await this.#page(list, list.lastOffset);
+        if (list === this.#list) this.#showFurtherPage(list.lastOffset, last);
+      }
+      return isSure;
     } catch {
-      if (isLatest())
-        this.#view.change({ searching: false, message: 'Could not search songs. Check your connection.' });
+      // Songs in sight can still be asked for.
+      if (list === this.#list && this.#view.current.songs.length === 0) {
+        this.#view.change({ listed: false, message: `${SEARCH_FAILED} ${advice}` });
+      }
+      return true;
     }
   }
 
   async more(): Promise<void> {
-    for (let repeat = 0; ; repeat += 1) {
-      const { nextOffset, songs } = this.#view.current;
-      if (nextOffset === null) return;
-      const latest = this.#latest;
-      const firstPage = this.#firstPage;
-      const page = await this.#furtherPage(nextOffset).catch((error) => {
-        if (latest === this.#latest) throw error;
-        return null;
-      });
-      if (!page || latest !== this.#latest) return;
-      if (page.revision === this.#view.current.snapshot?.revision) {
-        const known = new Set(songs.map(({ id }) => id));
-        const added = page.items.filter(({ id }) => !known.has(id));
-        return this.#view.change({ songs: [...songs, ...added], nextOffset: page.nextOffset, message: '' });
-      }
-      await pauseBeforeRepeat(repeat);
-      await this.load();
-      if (repeat === MOST_REPEATS || !isSamePage(firstPage, this.#firstPage)) {
-        return this.#view.change({ message: 'The catalog changed; the list was refreshed.' });
+    const list = this.#list;
+    const { songs, nextOffset } = this.#view.current;
+    let offset = nextOffset;
+    let repeat = 0;
+    while (offset !== null && this.#view.current.songs.length <= songs.length) {
+      const page = await this.#pageUnlessRefused(list, offset);
+      if (list !== this.#list) return;
+      if (page && page.items.length > 0) {
+        if (offset === 0) this.#showFirstPage(page);
+        else this.#showFurtherPage(offset, page);
+        offset = page.nextOffset;
+      } else {
+        // The room has forgotten how far it had read, or is an older one, which forgets it at each look.
+        if (repeat === MOST_REPEATS) throw new Error('The search never stood still.');
+        await pauseBeforeRepeat(repeat);
+        repeat += 1;
+        offset = 0;
       }
     }
   }
 
-  #begin(): () => boolean {
-    this.#latest += 1;
-    const own = this.#latest;
-    return () => own === this.#latest;
+  /** Null also when the guest has begun another search. */
+  async #pageUnlessRefused(list: SongList, offset: number): Promise<GuestCatalogPage | null> {
+    try {
+      return await this.#page(list, offset);
+    } catch (error) {
+      if (list !== this.#list || (error instanceof GuestRefused && offset > 0)) return null;
+      throw error;
+    }
   }
 
-  /** Only the show, without another look at the songs. */
-  async loadSnapshot(): Promise<GuestSnapshot> {
-    const snapshot = await this.#snapshot();
-    this.#view.change({ snapshot });
-    return snapshot;
+  #page({ query }: SongList, offset: number): Promise<GuestCatalogPage> {
+    const search = query === '' ? {} : { query };
+    return this.#ask('catalog', { offset, limit: PAGE_SIZE, ...search }, this.guest?.session);
   }
 
-  async #snapshot(): Promise<GuestSnapshot> {
-    const snapshot = await this.#ask('snapshot', {}, this.guest?.session);
-    if (snapshot?.singerId !== this.guest?.singerId) throw new Error('That is the show of another guest.');
-    return snapshot;
+  #showLibrary({ catalog: items, catalogNextOffset: nextOffset }: GuestSnapshot): void {
+    this.#showFirstPage({ items, nextOffset });
   }
 
-  /** What a host searches online comes only in its order, and each refresh has begun that search anew. */
-  async #furtherPage(offset: number): Promise<GuestCatalogPage> {
-    while (this.#query !== '' && this.#following !== null && this.#following < offset)
-      await this.#page(this.#following);
-    return this.#page(offset);
-  }
-
-  async #page(offset: number): Promise<GuestCatalogPage> {
-    const query = this.#query === '' ? {} : { query: this.#query };
-    const page = await this.#ask('catalog', { offset, limit: PAGE_SIZE, ...query }, this.guest?.session);
-    this.#following = page.nextOffset;
-    return page;
-  }
-
-  /** While the first page stays the same, so do the pages that the guest has added to it. */
-  #show({ items, nextOffset }: GuestCatalogPage): void {
-    const { current } = this.#view;
-    const further = isSamePage(this.#firstPage, items) ? current.songs.slice(items.length) : [];
-    this.#firstPage = items;
+  #showFirstPage({ items, nextOffset }: Pick<GuestCatalogPage, 'items' | 'nextOffset'>): void {
+    const list = this.#list;
+    const { songs: shown, nextOffset: following, searching } = this.#view.current;
+    const songs = songsAfterLook(shown, list.firstPage, items, nextOffset === null);
+    if (songs.length <= items.length) list.lastOffset = 0;
+    // Songs have changed their places: one may have moved to the last page that was read.
+    const isMoved = !isSamePage(list.firstPage, items);
+    list.firstPage = items;
     this.#view.change({
-      songs: [...items, ...further],
-      nextOffset: further.length > 0 ? current.nextOffset : nextOffset,
+      songs,
+      nextOffset: list.lastOffset === 0 ? nextOffset : following !== null && isMoved ? list.lastOffset : following,
       listed: true,
-      searching: false,
+      searching: searching && songs.length === 0,
     });
   }
+
+  #showFurtherPage(offset: number, { items, nextOffset }: GuestCatalogPage): void {
+    this.#list.lastOffset = offset;
+    this.#view.change({ songs: withSongs(this.#view.current.songs, items), nextOffset });
+  }
 }
 
-/** What was found online has another id after each search. */
-function isSamePage(one: readonly GuestCatalogItem[], other: readonly GuestCatalogItem[]): boolean {
-  return one.length === other.length && one.every((song, place) => isSameSong(song, other[place]));
-}
-
-function isSameSong(one: GuestCatalogItem, other: GuestCatalogItem | undefined): boolean {
-  const isSameRecording =
-    one.id === other?.id || (one.recordingId !== undefined && one.recordingId === other?.recordingId);
-  return isSameRecording && one.title === other?.title && one.artist === other?.artist;
+function newList(query: string): SongList {
+  return { query, firstPage: [], lastOffset: 0, look: null };
 }

@@ -9,6 +9,7 @@ import type {
 } from '../../../../../src/remote/guest-records.ts';
 import { GuestJoinConflict, GuestRefused, type GuestTransport } from './guest-transport.ts';
 import { SingerClient } from './singer-client.ts';
+import { requestOf, waitingRequests } from './waiting-requests.ts';
 
 type Body = Readonly<Record<string, unknown>>;
 type Answer = (body: Body) => unknown;
@@ -71,6 +72,11 @@ const transport = (async (operation: GuestOperation, body: Body) => {
   return (answers[operation]?.shift() ?? room[operation])(body);
 }) as GuestTransport;
 
+/** The answer as it is now, so much later. */
+const after = async (ms: number, answer: unknown) => {
+  await new Promise((resolve) => setTimeout(resolve, ms));
+  return answer;
+};
 const view = () => client.view.current;
 const sentTo = (asked: GuestOperation) => sent.filter(([operation]) => operation === asked).map(([, body]) => body);
 const commandsTo = (asked: GuestOperation) => sentTo(asked).map(({ command }) => command as Body);
@@ -250,78 +256,186 @@ test('what was done although its answer was lost is not done again', async () =>
   expect(sentTo('applause')).toHaveLength(1);
 });
 
-test('the list and its further pages stay while its first page does', async () => {
+test('songs keep their places: what is new stands last, and what has gone leaves no gap', async () => {
   await joined();
   await settle(client.more());
-  await settle(client.more());
-  expect(view()).toMatchObject({ songs, nextOffset: null });
-  revision += 1;
+  const [first, second, ...rest] = songs.slice(0, 100);
+  const news = { id: 'a-new-song', title: 'A New Song', artist: '' };
+  const [last] = songs.slice(100);
+  songs = [news, ...songs];
   await settle(client.refresh());
-  expect(view()).toMatchObject({ songs, nextOffset: null });
-  songs = [{ id: 'a-new-song', title: 'A New Song', artist: '' }, ...songs];
-  revision += 1;
+  expect(view()).toMatchObject({ songs: [first, second, ...rest, news] });
+  songs = songs.filter((song) => song !== second);
+  await settle(client.refresh());
+  expect(view().songs).toEqual([first, ...rest, news]);
+  await settle(client.more());
+  expect(view().songs.slice(0, 101)).toEqual([first, ...rest, news, last]);
+  expect(new Set(view().songs)).toEqual(new Set(songs));
+  expect(view().nextOffset).toBe(null);
+});
+
+test('a list that has nothing in common with the old one takes its place', async () => {
+  await joined();
+  await settle(client.more());
+  songs = songs.map((song) => ({ ...song, id: `other-${song.id}` }));
   await settle(client.refresh());
   expect(view()).toMatchObject({ songs: songs.slice(0, 50), nextOffset: 50 });
 });
 
-test('a search that the host reads in its order goes on after a refresh', async () => {
-  await joined();
+/** As rooms of earlier releases search: only in their order, and anew at each first page. */
+function searchInOrder(): void {
   let next: number | null = 0;
   const inOrder: Answer = (body) => {
-    if (body.offset !== 0 && body.offset !== next) return LOST(body);
+    if (body.offset !== 0 && body.offset !== next) return REFUSED(body);
     const page = room.catalog(body) as GuestCatalogPage;
     next = page.nextOffset;
-    return page;
+    searches += body.offset === 0 ? 1 : 0;
+    return {
+      ...page,
+      items: page.items.map((song) => ({ ...song, id: `${song.id}-${searches}`, recordingId: song.id })),
+    };
   };
-  answers.catalog = Array(20).fill(inOrder);
+  let searches = 0;
+  answers.catalog = Array(50).fill(inOrder);
+}
+
+test('an older room that reads a search only in its order is asked in that', async () => {
+  await joined();
+  searchInOrder();
   await settle(client.search('Song'));
   await settle(client.more());
   await settle(client.refresh());
   await settle(client.more());
-  expect(view()).toMatchObject({ songs, nextOffset: null, message: '' });
+  expect(view()).toMatchObject({ nextOffset: null, message: '' });
+  expect(view().songs.map(({ recordingId }) => recordingId)).toEqual(songs.map(({ id }) => id));
 });
 
-test('further songs come although the show has changed, unless the list did', async () => {
+test('a search that an older room breaks off, as the show changes, empties no list', async () => {
   await joined();
-  revision += 1;
-  await settle(client.more());
-  expect(view()).toMatchObject({ songs: songs.slice(0, 100), nextOffset: 100, message: '' });
-  songs = songs.slice(1);
-  revision += 1;
-  await settle(client.more());
-  expect(view()).toMatchObject({
-    songs: songs.slice(0, 50),
-    nextOffset: 50,
-    message: 'The catalog changed; the list was refreshed.',
-  });
-});
-
-test('of a burst of letters only the last is searched for, also by the next refresh', async () => {
-  await joined();
-  await settle(Promise.all(['S', 'So', 'Song\t12 '].map((text) => client.search(text))));
+  const brokenOff: Answer = () => {
+    revision += 1;
+    return { revision, items: [], nextOffset: null };
+  };
+  answers.catalog = Array(6).fill(brokenOff);
+  await settle(client.search('Song 12'));
   const found = songs.filter(({ title }) => title.includes('Song 12'));
-  expect(sentTo('catalog')).toEqual([{ offset: 0, limit: 50, query: 'Song 12' }]);
   expect(view()).toMatchObject({ songs: found, searching: false });
+  answers.catalog = [brokenOff];
   await settle(client.refresh());
-  expect(sentTo('catalog')).toHaveLength(2);
+  expect(view()).toMatchObject({ songs: found, message: '' });
+});
+
+test('of a burst of letters only the last is searched for, and looked at until the services have had their time', async () => {
+  await joined();
+  const begun = Date.now();
+  const looks: number[] = [];
+  const nothingYet: Answer = () => {
+    looks.push(Math.floor((Date.now() - begun) / 10) * 10);
+    expect(view()).toMatchObject({ searching: true });
+    return { revision, items: [], nextOffset: null };
+  };
+  answers.catalog = Array(4).fill(nothingYet);
+  await settle(Promise.all(['S', 'So', 'Song\t12 '].map((text) => client.search(text))));
+  expect(sentTo('catalog')).toEqual(Array(4).fill({ offset: 0, limit: 50, query: 'Song 12' }));
+  expect(looks).toEqual([250, 1250, 3250, 6250]);
+  expect(view()).toMatchObject({ songs: [], listed: true, searching: false });
+  await settle(client.refresh());
+  expect(view().songs).toHaveLength(11);
+});
+
+test.each([
+  ['no service is asked', 'Nothing', ['local']],
+  ['the text is too short for them', '?', ['local', 'youtube']],
+] as const)('nothing is nothing at once when %s', async (_, text, sources) => {
+  extras = { sources };
+  await joined();
+  await settle(client.search(text));
+  expect(view()).toMatchObject({ songs: [], listed: true, searching: false });
+  expect(sentTo('catalog')).toHaveLength(1);
+});
+
+test('a new search waits for no older one, whose answer comes too late', async () => {
+  await joined();
+  answers.catalog = [(body) => after(5000, room.catalog(body))];
+  const older = client.search('Song 11');
+  await vi.advanceTimersByTimeAsync(300);
+  const newer = client.search('Song 12');
+  await vi.advanceTimersByTimeAsync(300);
+  const found = songs.filter(({ title }) => title.includes('Song 12'));
   expect(view()).toMatchObject({ songs: found, searching: false });
+  await settle(Promise.all([older, newer]));
+  expect(view().songs).toEqual(found);
 });
 
-test('a search that fails says so, and claims nothing about the songs', async () => {
+test('on a line that takes longer than the looks are apart, each answer is shown', async () => {
   await joined();
-  answers.catalog = [LOST];
+  const slow: Answer = (body) => after(4000, room.catalog(body));
+  answers.catalog = Array(4).fill(slow);
+  const search = client.search('Song 12');
+  await vi.advanceTimersByTimeAsync(4300);
+  expect(view().songs).toHaveLength(11);
+  await settle(search);
+  expect(sentTo('catalog')).toHaveLength(3);
+});
+
+test.each([
+  ['fails', LOST],
+  ['is refused', REFUSED],
+])('a search that %s says so, and speaks neither of songs nor of access', async (_, answer) => {
+  await joined();
+  await settle(client.invite('another-invitation'));
+  answers.catalog = Array(5).fill(answer);
   await settle(client.search('Song'));
-  expect(view()).toMatchObject({
-    searching: false,
-    listed: false,
-    message: 'Could not search songs. Check your connection.',
-  });
+  const message = 'Could not search songs. Check your connection.';
+  expect(view()).toMatchObject({ searching: false, listed: false, message });
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ joined: true, message: 'Could not search songs. Refresh to try again.' });
+  expect(sentTo('resume')).toEqual([]);
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ listed: true, message: '' });
 });
 
-test('a press while the page refreshes itself is not lost', async () => {
+test('a press waits for no look, and an older state of the show never takes the place of a newer one', async () => {
   await joined();
-  await settle(Promise.all([client.refresh(), client.request('version-3'), client.request('version-4')]));
-  expect(commandsTo('request')).toMatchObject([{ versionId: 'version-3' }]);
+  await settle(client.search('Song'));
+  const isLate: Answer = (body) => after(9000, room.snapshot(body));
+  answers = { snapshot: [isLate], catalog: [() => after(9000, LOST({}))] };
+  const refresh = client.refresh();
+  expect(view().busy).toBe(false);
+  const presses = Promise.all([client.request('version-3'), client.request('version-4')]);
+  await vi.advanceTimersByTimeAsync(50);
+  await presses;
+  expect(commandsTo('request')).toMatchObject([{ versionId: 'version-3', expectedRevision: 7 }]);
+  expect(view()).toMatchObject({ busy: false, snapshot: { revision: 8 }, message: 'Request received.' });
+  await settle(refresh);
+  expect(view()).toMatchObject({ snapshot: { revision: 8 }, message: 'Request received.' });
+});
+
+test('a song that waits is asked for once, also when the room has chosen a file of its own', async () => {
+  songs = [{ id: 'found-1', title: 'Found', artist: '', source: 'youtube', recordingId: 'youtube:abcdefghijk' }];
+  await joined();
+  const waits = () => requestOf(view().songs[0] as GuestCatalogItem, waitingRequests(view()))?.status;
+  answers = { request: [TOO_LATE], snapshot: [room.snapshot, LOST] };
+  await settle(client.request('found-1'));
+  expect(view().message).toBe('Request received. Refresh when connected for status.');
+  expect(waits()).toBe('pending');
+
+  // An older room gives the song another id at each search.
+  songs = songs.map((song) => ({ ...song, id: 'found-2' }));
+  const requestId = `remote-guest-${commandsTo('request')[1]?.commandId}`;
+  for (const [status, word] of [
+    ['accepted', 'accepted'],
+    ['playing', undefined],
+    ['withdrawn', undefined],
+  ] as const) {
+    extras = { requests: [{ id: requestId, versionId: 'own-file', status }] };
+    await settle(client.refresh());
+    expect(waits()).toBe(word);
+    if (word) await settle(client.request('found-2'));
+  }
+  expect(sentTo('request')).toHaveLength(2);
+  await settle(client.request('found-2'));
+  expect(sentTo('request')).toHaveLength(3);
 });
 
 test('whom the room no longer knows is told what helps', async () => {

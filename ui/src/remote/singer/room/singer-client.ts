@@ -18,6 +18,8 @@ import { GuestJoinConflict, GuestRefused, type GuestTransport } from './guest-tr
 import { SCAN_AGAIN } from './invitation.ts';
 import { ShowCopy } from './show-copy.ts';
 import { FIRST_VIEW, type SingerView } from './singer-view.ts';
+import { songKey } from './song-list.ts';
+import { requestOf, waitingRequests } from './waiting-requests.ts';
 
 const MOST_SONG_TEXT = 200;
 const LONGEST_ABSENCE = 60;
@@ -43,7 +45,7 @@ export class SingerClient {
   /** Its answer was lost: the room may have let the guest in. */
   #joining: JoinAttempt | null = null;
   #pending: PendingCommand | null = null;
-  #refresh: Promise<unknown> | null = null;
+  #refresh: Promise<void> | null = null;
   #work: Promise<void> | null = null;
 
   constructor(transport: GuestTransport, invitation: string) {
@@ -75,7 +77,11 @@ export class SingerClient {
         return this.#sayFailure(this.#reasonForStayingOut(error), error);
       }
       this.view.change({ joined: true, joinUncertain: false });
-      await this.#load('Joined, but the show could not be loaded. Refresh to reconnect.');
+      try {
+        await this.#show.load();
+      } catch (error) {
+        this.#sayFailure('Joined, but the show could not be loaded. Refresh to reconnect.', error);
+      }
     });
   }
 
@@ -109,15 +115,28 @@ export class SingerClient {
     return 'Could not reach the room. Check your connection or ask your host to confirm the room is open and share a current link.';
   }
 
+  /** One at a time, and it holds up nothing else. */
   async refresh(): Promise<void> {
     if (!this.#show.guest || this.view.current.busy) return;
-    const refresh = this.#alone(() =>
-      this.#load('Connection unavailable. Reconnect and refresh to see current status.'),
-    ).finally(() => {
+    this.#refresh ??= this.#lookForNews().finally(() => {
       this.#refresh = null;
     });
-    this.#refresh = refresh;
-    await refresh;
+    await this.#refresh;
+  }
+
+  async #lookForNews(): Promise<void> {
+    const { message } = this.view.current;
+    // What was said meanwhile has yet to be read.
+    const isRead = () => this.view.current.message === message;
+    try {
+      await this.#show.load();
+      if (isRead()) this.#say('');
+    } catch (error) {
+      if (error instanceof GuestRefused && this.#invitation !== '') await this.#alone(() => this.#resume());
+      else if (isRead()) {
+        this.#sayFailure('Connection unavailable. Reconnect and refresh to see current status.', error);
+      }
+    }
   }
 
   async reconnect(): Promise<void> {
@@ -125,6 +144,7 @@ export class SingerClient {
   }
 
   async #resume(): Promise<void> {
+    this.#say('');
     try {
       const grant = await this.#ask('resume', { resumeSecret: this.#resumeSecret });
       if (!isGrant(grant) || grant.singerId !== this.#show.guest?.singerId)
@@ -157,23 +177,26 @@ export class SingerClient {
   }
 
   async more(): Promise<void> {
-    await this.#alone(async () => {
-      try {
-        await this.#show.more();
-      } catch {
-        this.#say('Could not load more songs. Check your connection.');
-      }
-    });
+    if (this.view.current.readingOn) return;
+    this.view.change({ readingOn: true, message: '' });
+    try {
+      await this.#show.more();
+    } catch {
+      this.#say('Could not load more songs. Check your connection.');
+    }
+    this.view.change({ readingOn: false });
   }
 
   async request(versionId: string): Promise<void> {
-    const isListed = this.view.current.songs.some(({ id }) => id === versionId);
-    if (isListed) await this.#want({ operation: 'request', content: { versionId } });
+    const song = this.view.current.songs.find(({ id }) => id === versionId);
+    if (!song || requestOf(song, waitingRequests(this.view.current))) return;
+    await this.#want({ operation: 'request', content: { versionId }, song: songKey(song) });
   }
 
   async withdraw(requestId: string): Promise<void> {
     const request = this.view.current.snapshot?.requests.find(({ id }) => id === requestId);
-    if (request && isUpcoming(request.status)) await this.#want({ operation: 'withdraw', content: { requestId } });
+    if (!request || !isUpcoming(request.status)) return;
+    await this.#want({ operation: 'withdraw', content: { requestId }, song: null });
   }
 
   /** 0: the guest is back. */
@@ -184,17 +207,17 @@ export class SingerClient {
     if (!Number.isInteger(minutes) || minutes < 0 || minutes > LONGEST_ABSENCE) {
       return this.#say('Choose a whole number of minutes from 0 to 60.');
     }
-    await this.#want({ operation: 'availability', content: { minutes } });
+    await this.#want({ operation: 'availability', content: { minutes }, song: null });
   }
 
   async applaud(): Promise<void> {
-    await this.#want({ operation: 'applause', content: {} });
+    await this.#want({ operation: 'applause', content: {}, song: null });
   }
 
   async sendPhoto(dataUrl: string): Promise<void> {
     if (!this.view.current.snapshot?.photoEnabled) return;
     // While it was being prepared, the guest has perhaps asked for a song.
-    while (!(await this.#want({ operation: 'photo', content: { dataUrl } }))) await this.#work;
+    while (!(await this.#want({ operation: 'photo', content: { dataUrl }, song: null }))) await this.#work;
   }
 
   async requestMissing(typedTitle: string, typedArtist: string): Promise<void> {
@@ -202,7 +225,7 @@ export class SingerClient {
     if (title === '' || title.length > MOST_SONG_TEXT || artist.length > MOST_SONG_TEXT) {
       return this.#say('Enter a title and keep each field within 200 characters.');
     }
-    await this.#want({ operation: 'missing-request', content: { title, artist } });
+    await this.#want({ operation: 'missing-request', content: { title, artist }, song: null });
   }
 
   async checkOutcome(): Promise<void> {
@@ -217,7 +240,7 @@ export class SingerClient {
       } catch (error) {
         return this.#sayFailure('Could not check the request. Reconnect and try again.', error);
       }
-      if (outcome) return this.#settle(pending.wish, outcome);
+      if (outcome) return this.#settle(pending, outcome);
       this.view.change({
         retryAvailable: true,
         message: 'No outcome is available yet. You can check again or retry the original action safely.',
@@ -253,20 +276,26 @@ export class SingerClient {
         message: `${subject} may have been received. Check its outcome before making another request.`,
       });
     }
-    await this.#settle(wish, outcome, repeat);
+    await this.#settle(pending, outcome, repeat);
   }
 
   /** The answer is known. What only came too late is wished again, of the show as it is now. */
-  async #settle(wish: GuestWish, outcome: GuestOutcome, repeat = 0): Promise<void> {
+  async #settle({ wish, command }: PendingCommand, outcome: GuestOutcome, repeat = 0): Promise<void> {
     this.#pending = null;
     this.view.change({ uncertain: false, retryAvailable: false });
+    if (outcome.ok && wish.song !== null) {
+      const { commandId } = command;
+      const taken = new Map(this.view.current.taken).set(wish.song, { commandId, revision: outcome.revision });
+      this.view.change({ taken });
+    }
     const { done } = COMMAND_TEXTS[wish.operation];
     const answer = outcome.ok ? done : asSentence(outcome.message);
     try {
       if (cameTooLate(outcome) && repeat < MOST_REPEATS) {
         await pauseBeforeRepeat(repeat);
-        const snapshot = await this.#show.loadSnapshot();
-        return this.#send(commandFor(wish, snapshot, randomGuestSecret()), repeat + 1);
+        await this.#show.loadSnapshot();
+        const { snapshot } = this.view.current;
+        if (snapshot) return this.#send(commandFor(wish, snapshot, randomGuestSecret()), repeat + 1);
       }
       await this.#show.load();
     } catch {
@@ -275,21 +304,8 @@ export class SingerClient {
     this.#say(outcome.ok ? answer : `${answer} Review the refreshed list before trying again.`);
   }
 
-  async #load(failure: string): Promise<void> {
-    try {
-      await this.#show.load();
-    } catch (error) {
-      if (error instanceof GuestRefused && this.#invitation !== '') await this.#resume();
-      else this.#sayFailure(failure, error);
-    }
-  }
-
-  /**
-   * One thing at a time. What is pressed while the page looks for news by itself only waits for that. False: something else
-   * is being done.
-   */
+  /** One thing at a time. False: something else is being done. */
   async #alone(work: () => Promise<void>): Promise<boolean> {
-    await this.#refresh;
     if (this.view.current.busy) return false;
     this.view.change({ busy: true });
     this.#work = work().finally(() => {

@@ -1,4 +1,5 @@
 import type { GuestCatalogItem, GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
+import type { TakenRequest } from './waiting-requests.ts';
 
 /** All that the screens draw of the room. */
 export interface SingerView {
@@ -9,8 +10,13 @@ export interface SingerView {
   readonly listed: boolean;
   /** Of the next page; null: there is none. */
   readonly nextOffset: number | null;
+  /** Nothing is found yet, but there may be something. */
   readonly searching: boolean;
+  /** The next page is on its way. */
+  readonly readingOn: boolean;
   readonly busy: boolean;
+  /** By the keys of the songs that the guest pressed. */
+  readonly taken: ReadonlyMap<string, TakenRequest>;
   /** The one sentence for the guest. */
   readonly message: string;
   /** A command may or may not have been received. */
@@ -27,7 +33,9 @@ export const FIRST_VIEW: SingerView = {
   listed: false,
   nextOffset: null,
   searching: false,
+  readingOn: false,
   busy: false,
+  taken: new Map(),
   message: '',
   uncertain: false,
   retryAvailable: false,

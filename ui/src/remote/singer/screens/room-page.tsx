@@ -54,7 +54,6 @@ export function RoomPage({ client, view, isBusy }: RoomPageProps) {
             snapshot={snapshot}
             page={page}
             profile={profile}
-            isBusy={isBusy}
             isBlocked={isBlocked}
           />
           <StarredSongs profile={profile} />

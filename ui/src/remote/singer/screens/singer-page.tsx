@@ -9,8 +9,6 @@ import { RoomPage } from './room-page.tsx';
 import { useLasting } from './use-lasting.ts';
 
 const REFRESH_EVERY_MS = 15_000;
-/** Each refresh blocks all buttons for a moment. */
-const UNSEEN_MS = 400;
 const LONG_MESSAGE = 110;
 
 const wholeView = (view: SingerView) => view;
@@ -18,7 +16,7 @@ const wholeView = (view: SingerView) => view;
 export function SingerPage({ client }: { readonly client: SingerClient }) {
   const view = useLiveRecord(client.view, wholeView);
   const { joined, busy, message } = view;
-  const isBusy = useLasting(busy, UNSEEN_MS);
+  const isBusy = useLasting(busy);
 
   // Begins anew after each answer, or its message would be gone before it is read.
   useEffect(() => {

@@ -1,13 +1,15 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { isUpcoming } from '../../../../../src/domain/show/request-status.ts';
 import type { GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
 import { Icon } from '../../../components/icon.tsx';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
 import type { SingerView } from '../room/singer-view.ts';
+import { songKey } from '../room/song-list.ts';
+import { requestOf, waitingRequests } from '../room/waiting-requests.ts';
 import { PressButton } from './press-button.tsx';
 import { wordFor } from './requests.tsx';
 import { SongRow } from './song-row.tsx';
+import { useLasting } from './use-lasting.ts';
 import { useSteadySongs } from './use-steady-songs.ts';
 
 interface SongLibraryProps {
@@ -16,18 +18,14 @@ interface SongLibraryProps {
   readonly snapshot: GuestSnapshot;
   readonly page: RefObject<HTMLElement | null>;
   readonly profile: SingerProfileStore;
-  readonly isBusy: boolean;
   readonly isBlocked: boolean;
 }
 
-export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isBlocked }: SongLibraryProps) {
+export function SongLibrary({ client, view, snapshot, page, profile, isBlocked }: SongLibraryProps) {
   const { songs, listed, nextOffset, searching } = view;
-  const { showId, singerName, requests } = snapshot;
-  const waiting = new Map(
-    requests
-      .filter(({ status }) => isUpcoming(status))
-      .map((request) => [request.versionId, wordFor(request, snapshot)]),
-  );
+  const { showId, singerName } = snapshot;
+  const waiting = waitingRequests(view);
+  const isReadingOn = useLasting(view.readingOn);
   const library = useRef<HTMLElement>(null);
   useSteadySongs(page, library);
   // The guest came for the songs.
@@ -48,16 +46,19 @@ export function SongLibrary({ client, view, snapshot, page, profile, isBusy, isB
       {!searching && listed && songs.length === 0 && <p>No songs match your search.</p>}
       {profile.storageError && <p>Starred songs are unavailable in this browser.</p>}
       <ul className="songs">
-        {songs.map((song) => (
-          <SongRow
-            key={song.id}
-            {...{ client, song, showId, singerName, profile, isBlocked }}
-            waiting={waiting.get(song.id)}
-          />
-        ))}
+        {songs.map((song) => {
+          const request = requestOf(song, waiting);
+          return (
+            <SongRow
+              key={songKey(song)}
+              {...{ client, song, showId, singerName, profile, isBlocked }}
+              waiting={request && wordFor(request, snapshot)}
+            />
+          );
+        })}
       </ul>
       {nextOffset !== null && (
-        <PressButton className="more" blocked={isBusy} onClick={() => client.more()}>
+        <PressButton className="more" blocked={isReadingOn} onClick={() => client.more()}>
           Load more songs
         </PressButton>
       )}

@@ -31,7 +31,7 @@ export const SongRow = memo(({ client, song, showId, singerName, profile, isBloc
       <PressButton
         aria-label={`Request ${title}`}
         aria-description={waiting}
-        blocked={isBlocked}
+        blocked={isBlocked || waiting !== undefined}
         onClick={() => client.request(id)}
       >
         Request

@@ -1,0 +1,48 @@
+import type { GuestCatalogItem } from '../../../../../src/remote/guest-records.ts';
+
+type Songs = readonly GuestCatalogItem[];
+
+/** What a song is known by: the id of one that was found online changes once it is in the library. */
+export function songKey({ id, recordingId }: GuestCatalogItem): string {
+  return recordingId ?? id;
+}
+
+/** Those that are new stand after the others, for a finger may be on its way to one of them. */
+export function withSongs(shown: Songs, answered: Songs): Songs {
+  const news = new Map(answered.map((song) => [songKey(song), song]));
+  const kept = shown.map((song) => {
+    const now = news.get(songKey(song));
+    news.delete(songKey(song));
+    return now && !isSame(song, now) ? now : song;
+  });
+  return [...kept, ...news.values()];
+}
+
+/** After another look at the first page. `before`: that page as it was; `isWhole`: there is no other one. */
+export function songsAfterLook(shown: Songs, before: Songs, answered: Songs, isWhole: boolean): Songs {
+  const keys = new Set(answered.map(songKey));
+  const isThere = (song: GuestCatalogItem) => keys.has(songKey(song));
+  const lastThere = before.map(isThere).lastIndexOf(true);
+  if (lastThere < 0) return withSongs([], answered);
+  if (isWhole) return withSongs(shown.filter(isThere), answered);
+  // What stood at the end of the page may only have moved to the next one.
+  const gone = new Set(
+    before
+      .slice(0, lastThere)
+      .filter((song) => !isThere(song))
+      .map(songKey),
+  );
+  return withSongs(
+    shown.filter((song) => !gone.has(songKey(song))),
+    answered,
+  );
+}
+
+export function isSamePage(one: Songs, other: Songs): boolean {
+  return one.length === other.length && one.every((song, place) => songKey(song) === songKey(other[place] ?? song));
+}
+
+function isSame(one: GuestCatalogItem, other: GuestCatalogItem): boolean {
+  const isSameText = one.title === other.title && one.artist === other.artist;
+  return isSameText && one.id === other.id && one.source === other.source && one.recordingId === other.recordingId;
+}

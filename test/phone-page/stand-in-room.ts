@@ -18,6 +18,8 @@ export interface StandInRoom extends GuestAuthority {
   readonly photos: string[];
   /** What the next snapshots say besides. */
   extras: Partial<GuestSnapshot>;
+  /** The titles that the services have found so far, whatever is searched for. The host has them all as one file. */
+  found: readonly string[];
   /** The next command is done, but its answer is lost. */
   losesNextAnswer: boolean;
   /** The host does something. */
@@ -68,6 +70,7 @@ export function openStandInRoom(): StandInRoom {
   const room: StandInRoom = {
     asked: [],
     photos: [],
+    found: [],
     extras: { applauseEnabled: true, applauseCredits: 3, points: 40, photoEnabled: true },
     losesNextAnswer: false,
     get show() {
@@ -119,7 +122,16 @@ export function openStandInRoom(): StandInRoom {
     },
     async searchCatalog(token, offset, limit, query) {
       room.asked.push(`search ${query}`);
-      return room.catalog(token, offset, limit, query);
+      const page = room.catalog(token, offset, limit, query);
+      // As earlier releases do it: with new ids each time.
+      const found = room.found.map((title, index) => ({
+        id: `found-${room.asked.length}-${index}`,
+        title,
+        artist: '',
+        source: 'youtube' as const,
+        recordingId: `youtube:video-${title}`,
+      }));
+      return page.nextOffset === null ? { ...page, items: [...found, ...page.items] } : page;
     },
     outcome(token, commandId) {
       letIn(token === session);
@@ -130,7 +142,7 @@ export function openStandInRoom(): StandInRoom {
       type: 'request',
       requestId: `remote-${commandId}`,
       singerId,
-      versionId: String(versionId),
+      versionId: String(versionId).startsWith('found-') ? 'version-0' : String(versionId),
     })),
     withdraw: asGuest(({ requestId }) => ({ type: 'withdrawRequest', requestId: String(requestId) })),
     setAvailability: asGuest(({ minutes }) => ({ type: 'setSingerAvailability', singerId, minutes: Number(minutes) })),

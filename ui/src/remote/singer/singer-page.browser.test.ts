@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
@@ -115,7 +116,41 @@ test('a song says how its request stands, as long as that waits', async () => {
   await page.waitForSelector('.songs:not(:has(small))');
 });
 
+test('songs that the services find move nothing under a finger, and are asked for once', async () => {
+  await joinAs('Ann');
+  await page.type('[type=search]', 'harbour song 10');
+  const own = await find('Request Harbour Song 106');
+  await own.focus();
+  const top = await topOf('Request Harbour Song 106');
+  const staysUnderFinger = async () => {
+    expect(await own.evaluate((button) => button === document.activeElement)).toBe(true);
+    expect(await topOf('Request Harbour Song 106')).toBe(top);
+  };
+  room.found = ['Paper Moon', 'Fog Horn'];
+  await find('Request Fog Horn');
+  await staysUnderFinger();
+  room.found = ['Low Tide', ...room.found];
+  const found = await find('Request Paper Moon');
+  await find('Request Low Tide');
+  await staysUnderFinger();
+
+  await press('Request Paper Moon');
+  await hear('Request received.');
+  const text = () => found.evaluate((button) => button.textContent);
+  expect(await text()).toBe('Requestpending');
+  // Sooner it would count as the same press.
+  await wait(500);
+  await found.evaluate((button) => button.click());
+  await press('Withdraw The Night Bus Knows My Name');
+  await hear('Request withdrawn.');
+  expect(ownRequests()).toHaveLength(1);
+  expect(await text()).toBe('Request');
+  await found.evaluate((button) => button.click());
+  await expect.poll(ownRequests).toHaveLength(2);
+});
+
 test('the search field stays under the head while somebody types', async () => {
+  room.extras = { ...room.extras, sources: ['local'] };
   await joinAs('Ann');
   await press('Search host library');
   const top = await topOf('Search host library');

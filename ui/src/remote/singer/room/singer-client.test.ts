@@ -282,6 +282,19 @@ test('a list that has nothing in common with the old one takes its place', async
   expect(view()).toMatchObject({ songs: songs.slice(0, 50), nextOffset: 50 });
 });
 
+test('who has read a search to its end sees there what is found later', async () => {
+  await joined();
+  await settle(client.search('Song'));
+  while (view().nextOffset !== null) await settle(client.more());
+  const all = view().songs;
+  expect(all).toEqual(songs);
+  await settle(client.refresh());
+  expect(view().songs).toBe(all);
+  songs = [...songs, { id: 'found', title: 'Song that was found', artist: '' }];
+  await settle(client.refresh());
+  expect(view()).toMatchObject({ songs, nextOffset: null });
+});
+
 /** As rooms of earlier releases search: only in their order, and anew at each first page. */
 function searchInOrder(): void {
   let next: number | null = 0;

@@ -282,12 +282,14 @@ export class SingerClient {
   /** The answer is known. What only came too late is wished again, of the show as it is now. */
   async #settle({ wish, command }: PendingCommand, outcome: GuestOutcome, repeat = 0): Promise<void> {
     this.#pending = null;
-    this.view.change({ uncertain: false, retryAvailable: false });
-    if (outcome.ok && wish.song !== null) {
-      const { commandId } = command;
-      const taken = new Map(this.view.current.taken).set(wish.song, { commandId, revision: outcome.revision });
-      this.view.change({ taken });
-    }
+    const { taken } = this.view.current;
+    const { commandId } = command;
+    const isTaken = outcome.ok && wish.song !== null;
+    this.view.change({
+      uncertain: false,
+      retryAvailable: false,
+      taken: isTaken ? new Map(taken).set(wish.song, { commandId, revision: outcome.revision }) : taken,
+    });
     const { done } = COMMAND_TEXTS[wish.operation];
     const answer = outcome.ok ? done : asSentence(outcome.message);
     try {

@@ -15,7 +15,8 @@ export function withSongs(shown: Songs, answered: Songs): Songs {
     news.delete(songKey(song));
     return now && !isSame(song, now) ? now : song;
   });
-  return [...kept, ...news.values()];
+  const isUnchanged = news.size === 0 && kept.every((song, place) => song === shown[place]);
+  return isUnchanged ? shown : [...kept, ...news.values()];
 }
 
 /** After another look at the first page. `before`: that page as it was; `isWhole`: there is no other one. */
@@ -24,22 +25,15 @@ export function songsAfterLook(shown: Songs, before: Songs, answered: Songs, isW
   const isThere = (song: GuestCatalogItem) => keys.has(songKey(song));
   const lastThere = before.map(isThere).lastIndexOf(true);
   if (lastThere < 0) return withSongs([], answered);
-  if (isWhole) return withSongs(shown.filter(isThere), answered);
   // What stood at the end of the page may only have moved to the next one.
-  const gone = new Set(
-    before
-      .slice(0, lastThere)
-      .filter((song) => !isThere(song))
-      .map(songKey),
-  );
-  return withSongs(
-    shown.filter((song) => !gone.has(songKey(song))),
-    answered,
-  );
+  const missing = (isWhole ? shown : before.slice(0, lastThere)).filter((song) => !isThere(song));
+  const gone = new Set(missing.map(songKey));
+  return withSongs(gone.size === 0 ? shown : shown.filter((song) => !gone.has(songKey(song))), answered);
 }
 
 export function isSamePage(one: Songs, other: Songs): boolean {
-  return one.length === other.length && one.every((song, place) => songKey(song) === songKey(other[place] ?? song));
+  const keys = other.map(songKey);
+  return one.length === keys.length && one.every((song, place) => songKey(song) === keys[place]);
 }
 
 function isSame(one: GuestCatalogItem, other: GuestCatalogItem): boolean {

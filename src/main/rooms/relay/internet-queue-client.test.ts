@@ -3,7 +3,7 @@ import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type RelayProcess, startRelay } from '../../../../test/relay/start-relay.ts';
 import type { Trouble } from '../../../../test/service/serve-questions.ts';
 import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
@@ -74,11 +74,17 @@ function createClient({ origin }: RelayProcess): InternetQueueClient {
 async function phone({ origin } = relay) {
   const room = await fetch(`${origin}/v1/relay/lookup/friday`, { headers: ALONE });
   const { roomId, generation } = await room.json();
-  return async (operation: string, payload: object, session: string | null = null) => {
+  return async (
+    operation: string,
+    payload: object,
+    session: string | null = null,
+    signal: AbortSignal | null = null,
+  ) => {
     const response = await fetch(`${origin}/v1/relay/rooms/${roomId}/${generation}/guest/${operation}`, {
       method: 'POST',
       headers: { ...ALONE, ...(session && { authorization: `Bearer ${session}` }) },
       body: JSON.stringify(payload),
+      signal,
     });
     return { status: response.status, body: await response.json() };
   };
@@ -89,6 +95,15 @@ async function joinAs(ask: Awaited<ReturnType<typeof phone>>, name = 'Ann'): Pro
   const { body } = await ask('admission', {});
   const joining = { joinId: newSecret(), resumeSecret: newSecret(), name, expectedRevision: body.revision };
   return (await ask('join', joining)).body.session;
+}
+
+/** Resolves when the search runs. */
+async function search(ask: Awaited<ReturnType<typeof phone>>, session: string, query: string) {
+  const leaving = new AbortController();
+  const begun = endSearch;
+  const asked = ask('catalog', { offset: 0, limit: 50, query }, session, leaving.signal);
+  await vi.waitUntil(() => endSearch !== begun, { timeout: 5_000 });
+  return { asked, end: endSearch, leave: () => leaving.abort() };
 }
 
 const trust = ({ certificate }: RelayProcess) =>
@@ -133,38 +148,57 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
   ]);
 });
 
-test('a relay that wants all answers before the next poll gets them so after it has refused some', async () => {
+const refusedBy = async ({ seen }: RelayProcess) =>
+  (await seen('/v1/relay/host/reply')).filter(({ status }) => status === 409).length;
+
+test('guests who leave in the middle of a search make nobody else wait for the next one', async () => {
+  await client.start({ slug: 'friday' });
+  const ask = await phone();
+  const session = await joinAs(ask);
+  const before = await refusedBy(relay);
+  for (let gone = 1; gone <= 6; gone += 1) {
+    const { asked, end, leave } = await search(ask, session, `song ${gone}`);
+    leave();
+    await expect(asked).rejects.toThrow('aborted');
+    await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 5_000 });
+    end();
+    await vi.waitUntil(async () => (await refusedBy(relay)) === before + gone, { timeout: 5_000 });
+  }
+  const { asked, end } = await search(ask, session, 'moon');
+  const snapshot = ask('snapshot', {}, session);
+  expect(await Promise.race([asked, snapshot])).toBe(await snapshot);
+  end();
+  expect(await asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
+});
+
+test('a relay that wants all answers before the next poll gets them so, and is seldom tried again', async () => {
+  onTestFinished(() => void vi.useRealTimers());
   const strict = await startRelay({ takesLateAnswers: false });
   trust(strict);
   const orderly = createClient(strict);
   await orderly.start({ slug: 'friday' });
   const ask = await phone(strict);
-  const refused = async () => (await strict.seen('/v1/relay/host/reply')).filter(({ status }) => status === 409).length;
-  await strict.trouble('/v1/relay/host/reply', { lateMs: 300, times: 1 });
-  expect(await ask('admission', {})).toMatchObject({ status: 504 });
-  await vi.waitUntil(async () => (await refused()) === 1, { timeout: 5_000 });
   const session = await joinAs(ask);
-  const search = async (query: string) => {
-    const asked = ask('catalog', { offset: 0, limit: 50, query }, session);
-    const begun = endSearch;
-    await vi.waitUntil(() => endSearch !== begun, { timeout: 5_000 });
-    return { asked, end: endSearch };
-  };
-  // As if their phones had gone.
-  for (let lost = 1; lost <= 5; lost += 1) {
-    const { asked, end } = await search(`song ${lost}`);
-    expect(await asked).toMatchObject({ status: 504 });
-    end();
-    await vi.waitUntil(async () => (await refused()) === 1 + lost, { timeout: 5_000 });
-    expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
-  }
+  const lost = await search(ask, session, 'song');
+  // It fetches the next calls before the search has ended.
+  expect(await lost.asked).toMatchObject({ status: 504 });
+  lost.end();
+  await vi.waitUntil(async () => (await refusedBy(strict)) === 1, { timeout: 5_000 });
 
-  const found = await search('moon');
-  const snapshot = ask('snapshot', {}, session);
-  found.end();
-  expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
-  expect(await snapshot).toMatchObject({ status: 200 });
-  expect(await refused()).toBe(6);
+  for (const [refused, query] of [
+    [2, 'moon'],
+    [3, 'paper'],
+  ] as const) {
+    expect(await ask('snapshot', {}, session)).toMatchObject({ status: 504 });
+    await vi.waitUntil(async () => (await refusedBy(strict)) === refused, { timeout: 5_000 });
+    const found = await search(ask, session, query);
+    const snapshot = ask('snapshot', {}, session);
+    found.end();
+    expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
+    expect(await snapshot).toMatchObject({ status: 200 });
+    expect(await refusedBy(strict)).toBe(refused);
+    vi.setSystemTime(Date.now() + 60_000);
+  }
   await orderly.shutdown();
   await strict.end();
 });

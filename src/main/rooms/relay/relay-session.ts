@@ -3,7 +3,7 @@ import { watchOwnAddresses } from '../../../machine/own-addresses.ts';
 import { reportFault } from '../../../platform/faults.ts';
 import type { RelayedReply } from './answer-relayed-call.ts';
 import type { RelayAccess } from './relay-access.ts';
-import { readCalls } from './relay-records.ts';
+import { type RelayedCall, readCalls } from './relay-records.ts';
 import { RelayFailure, type RelayRequests } from './relay-requests.ts';
 import type { RelayedGuests } from './relayed-guests.ts';
 import { RoomOnRelay } from './room-on-relay.ts';
@@ -15,8 +15,10 @@ const POLL_MS = 30_000;
 const REFUSAL_MS = 1_000;
 const LEAST_PAUSE_MS = 100;
 const LONGEST_RETRY_PAUSE_MS = 15_000;
-/** Of late answers in a row. Fewer phones may just have gone. */
-const MOST_REFUSED = 5;
+/** An answer that is to reach the relay after the next poll starts so much later. */
+const BEHIND_POLL_MS = 100;
+const FIRST_TRY_PAUSE_MS = 10_000;
+const LONGEST_TRY_PAUSE_MS = 10 * 60 * 1000;
 
 export interface SessionNews {
   connected(): void;
@@ -39,11 +41,14 @@ export class RelaySession {
   #late: RelayedReply[] = [];
   #isSendingLate = false;
   /**
-   * The relay may want all answers before the next poll. It shows that only by refusing others, as it also does when their
-   * phones have gone. To wait for a search each time keeps a full house out: so first only what is ready goes before.
+   * The relay has refused an answer. Either its phone has gone, or the relay wants all answers before the next poll. Until
+   * that is known, only what is ready goes before: to wait for a search each time keeps a full house out.
    */
   #sendsFirst = false;
-  #refusedLate = 0;
+  #isTrying = false;
+  /** In a row. After the first the relay gets all answers before the next poll, until it has taken a late one. */
+  #refusedTries = 0;
+  #nextTryAt = 0;
   #isAway = false;
   #retries = 0;
   #pause = new AbortController();
@@ -138,9 +143,11 @@ export class RelaySession {
     this.#isAway = false;
     this.#news.connected();
     if (calls.length === 0) return this.#rest(Math.max(opened.pollAfterMs, LEAST_PAUSE_MS));
+    const tried = calls.find((call) => this.#canTryWith(call));
     let ready: RelayedReply[] | null = [];
     const answers: Promise<RelayedReply>[] = [];
     for (const call of calls) {
+      if (call === tried) continue;
       const answer = this.#guests.answer(call);
       answers.push(answer);
       answer.then((reply) => {
@@ -151,7 +158,7 @@ export class RelaySession {
       await nextTurn();
       if (this.isOver) return;
     }
-    const replies = this.#refusedLate < MOST_REFUSED ? ready : await Promise.all(answers);
+    const replies = this.#refusedTries === 0 ? ready : await Promise.all(answers);
     ready = null;
     const sending = this.#send(replies, {
       sent: this.#news.connected,
@@ -160,6 +167,7 @@ export class RelaySession {
         this.#sendsFirst = true;
       },
     });
+    if (tried) this.#tryWith(tried, sending).catch(reportFault);
     if (this.#sendsFirst) return sending;
     // The next calls are on their way meanwhile: on a slow line everybody would wait for both.
     sending.catch((error: unknown) => this.#tellOf(error));
@@ -193,20 +201,44 @@ export class RelaySession {
     while (this.#late.length > 0 && !this.isOver) {
       const replies = this.#late;
       this.#late = [];
-      // Whether the room is connected shows in its polls. The phone asks what became of its wish.
-      await this.#send(replies, {
-        sent: () => {
-          this.#sendsFirst = false;
-          this.#refusedLate = 0;
-        },
-        retrying() {},
-        refused: () => {
-          this.#sendsFirst = true;
-          this.#refusedLate += 1;
-        },
-      }).catch(() => {});
+      await this.#sendAfterPoll(replies, () => {});
     }
     this.#isSendingLate = false;
+  }
+
+  /** Phones ask for the show again and again: that answer is missed least. */
+  #canTryWith({ operation }: RelayedCall): boolean {
+    return operation === 'snapshot' && this.#sendsFirst && !this.#isTrying && Date.now() >= this.#nextTryAt;
+  }
+
+  /** Who has only just asked is still there: when the relay refuses his answer after the next poll, it wants it before. */
+  async #tryWith(call: RelayedCall, sendingOthers: Promise<void>): Promise<void> {
+    this.#isTrying = true;
+    await sendingOthers.catch(() => {});
+    await wait(BEHIND_POLL_MS);
+    if (!this.#guests) return;
+    await this.#sendAfterPoll([await this.#guests.answer(call)], () => {
+      // The phone may have gone in this very moment.
+      this.#nextTryAt = Date.now() + Math.min(FIRST_TRY_PAUSE_MS * 2 ** this.#refusedTries, LONGEST_TRY_PAUSE_MS);
+      this.#refusedTries += 1;
+    });
+    this.#isTrying = false;
+  }
+
+  /** Whether the room is connected shows in its polls. The phone asks what became of its wish. */
+  async #sendAfterPoll(replies: readonly RelayedReply[], refused: () => void): Promise<void> {
+    await this.#send(replies, {
+      sent: () => {
+        this.#sendsFirst = false;
+        this.#refusedTries = 0;
+        this.#nextTryAt = 0;
+      },
+      retrying() {},
+      refused: () => {
+        this.#sendsFirst = true;
+        refused();
+      },
+    }).catch(() => {});
   }
 
   #send(replies: readonly RelayedReply[], sending: SendingReplies): Promise<void> {

@@ -8,7 +8,6 @@ import { type RelayProcess, startRelay } from '../../../../test/relay/start-rela
 import type { Trouble } from '../../../../test/service/serve-questions.ts';
 import type { InternetRoomStatus } from '../../../bridges/internet-room.ts';
 import { newSecret } from '../../../machine/secrets.ts';
-import type { GuestProviderCatalog } from '../guests/guest-providers.ts';
 import { type GuestsTrial, guestsTrial, SHOW } from '../guests/guests.fixture.ts';
 import { CONNECTION_FILE } from './connection-file.ts';
 import { loadOrCreateRoomDeviceKey, ROOM_DEVICE_KEY_FILE } from './device-key.ts';
@@ -30,18 +29,6 @@ let client: InternetQueueClient;
 let news: string[];
 let told: InternetRoomStatus;
 let frame: Uint8Array | null;
-/** Ends the search that runs. */
-let endSearch: () => void;
-
-const providers: GuestProviderCatalog = {
-  sources: () => ['local', 'youtube'],
-  generation: () => '',
-  search: () =>
-    new Promise((resolve) => {
-      endSearch = () => resolve([]);
-    }),
-  pageKaraokeNerds: null,
-};
 
 let failAuthority: () => void;
 const onFailure = (callback: () => void) => {
@@ -97,13 +84,19 @@ async function joinAs(ask: Awaited<ReturnType<typeof phone>>, name = 'Ann'): Pro
   return (await ask('join', joining)).body.session;
 }
 
-/** Resolves when the search runs. */
-async function search(ask: Awaited<ReturnType<typeof phone>>, session: string, query: string) {
+/** Resolves when the search runs. It lasts until `end`. */
+async function search(ask: Awaited<ReturnType<typeof phone>>, session: string) {
+  const { catalog } = trial.services.remoteAuthority.getAuthority();
+  const [begun, ended] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  vi.spyOn(catalog, 'searchCatalog').mockImplementationOnce(async (...asked) => {
+    begun.resolve();
+    await ended.promise;
+    return catalog.catalog(...asked);
+  });
   const leaving = new AbortController();
-  const begun = endSearch;
-  const asked = ask('catalog', { offset: 0, limit: 50, query }, session, leaving.signal);
-  await vi.waitUntil(() => endSearch !== begun, { timeout: 5_000 });
-  return { asked, end: endSearch, leave: () => leaving.abort() };
+  const asked = ask('catalog', { offset: 0, limit: 50, query: 'moon' }, session, leaving.signal);
+  await begun.promise;
+  return { asked, end: () => ended.resolve(), leave: () => leaving.abort() };
 }
 
 const trust = ({ certificate }: RelayProcess) =>
@@ -116,7 +109,7 @@ beforeAll(async () => {
 afterAll(() => relay.end());
 beforeEach(() => {
   trust(relay);
-  trial = guestsTrial(SHOW, providers);
+  trial = guestsTrial(SHOW, null);
   news = [];
   frame = null;
   client = createClient(relay);
@@ -134,10 +127,10 @@ test('a search keeps nobody else waiting, and the end of the room is the end for
   const ask = await phone();
   const session = await joinAs(ask);
   expect(client.status().guests).toMatchObject([{ name: 'Ann' }]);
-  const search = ask('catalog', { offset: 0, limit: 50, query: 'moon' }, session);
+  const { asked, end } = await search(ask, session);
   for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
-  endSearch();
-  expect(await search).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
+  end();
+  expect(await asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
   await client.stop();
   expect(await ask('admission', {})).toMatchObject({ status: 410 });
   expect([...new Set(news)]).toEqual([
@@ -157,16 +150,15 @@ test('guests who leave in the middle of a search make nobody else wait for the n
   const session = await joinAs(ask);
   const before = await refusedBy(relay);
   for (let gone = 1; gone <= 6; gone += 1) {
-    const { asked, end, leave } = await search(ask, session, `song ${gone}`);
+    const { asked, end, leave } = await search(ask, session);
     leave();
     await expect(asked).rejects.toThrow('aborted');
     await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 5_000 });
     end();
     await vi.waitUntil(async () => (await refusedBy(relay)) === before + gone, { timeout: 5_000 });
   }
-  const { asked, end } = await search(ask, session, 'moon');
-  const snapshot = ask('snapshot', {}, session);
-  expect(await Promise.race([asked, snapshot])).toBe(await snapshot);
+  const { asked, end } = await search(ask, session);
+  for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
   end();
   expect(await asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
 });
@@ -179,19 +171,16 @@ test('a relay that wants all answers before the next poll gets them so, and is s
   await orderly.start({ slug: 'friday' });
   const ask = await phone(strict);
   const session = await joinAs(ask);
-  const lost = await search(ask, session, 'song');
+  const lost = await search(ask, session);
   // It fetches the next calls before the search has ended.
   expect(await lost.asked).toMatchObject({ status: 504 });
   lost.end();
   await vi.waitUntil(async () => (await refusedBy(strict)) === 1, { timeout: 5_000 });
 
-  for (const [refused, query] of [
-    [2, 'moon'],
-    [3, 'paper'],
-  ] as const) {
+  for (const refused of [2, 3]) {
     expect(await ask('snapshot', {}, session)).toMatchObject({ status: 504 });
     await vi.waitUntil(async () => (await refusedBy(strict)) === refused, { timeout: 5_000 });
-    const found = await search(ask, session, query);
+    const found = await search(ask, session);
     const snapshot = ask('snapshot', {}, session);
     found.end();
     expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });

@@ -54,11 +54,9 @@ export class AccountSearch<Song extends FoundSong> {
     this.#unavailable = `${service.label} search is unavailable. Check the account in Sources and retry.`;
   }
 
-  /** Another text whenever something else may be found. */
-  get basis(): string {
-    const { settings, state } = this.#running;
-    const scope = this.#account.signIn?.accountScope;
-    return JSON.stringify([scope, settings.songBlacklist, settings.artistBlacklist, state.policy]);
+  /** Another text whenever guests may find something else. */
+  get generation(): string {
+    return JSON.stringify([this.#account.accountScope, this.#isOpen()]);
   }
 
   /** For the host. Ends his search before it, whose songs can no longer be asked for. */
@@ -98,18 +96,23 @@ export class AccountSearch<Song extends FoundSong> {
     return song ? this.#service.toVersion(song, id) : null;
   }
 
-  /** Nothing when there is trouble. The host's search goes on. */
+  /** With those that the show or a blacklist keeps from them: that may change at any time. The host's search goes on. */
   async songsForGuests(query: string, signal: AbortSignal): Promise<readonly Song[]> {
-    return (await this.#find(query, signal)) ?? [];
+    return (await this.#ask(query, signal)) ?? [];
   }
 
   /** Null: such a thing isn't looked for now. */
-  async #find(query: unknown, signal: AbortSignal): Promise<readonly Song[] | null> {
+  async #ask(query: unknown, signal: AbortSignal): Promise<readonly Song[] | null> {
     if (!this.#isOpen() || !validProviderQuery(query)) return null;
     const songs = await this.#service.ask(query.trim(), signal);
     signal.throwIfAborted();
     // The host may have changed the show meanwhile.
-    if (!this.#isOpen()) return null;
+    return this.#isOpen() ? songs : null;
+  }
+
+  async #find(query: unknown, signal: AbortSignal): Promise<readonly Song[] | null> {
+    const songs = await this.#ask(query, signal);
+    if (songs === null) return null;
     const { policy, versions } = this.#running.state;
     const blacklist = blacklistOf(this.#running.settings);
     const excluded = new Set(policy.excludeVersionIds);

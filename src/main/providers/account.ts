@@ -69,6 +69,11 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     return this.#signIn;
   }
 
+  /** Names the account whose songs can be had: the same one while its session is renewed. */
+  get accountScope(): string | null {
+    return this.#leave?.accountScope ?? null;
+  }
+
   get isConnecting(): boolean {
     return this.#connecting !== null;
   }

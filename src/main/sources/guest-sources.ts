@@ -24,9 +24,9 @@ export function createGuestSources(
     sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source] && isThere(source)),
     generation(source) {
       if (source === 'karaokenerds') return services.communityCatalog.basis;
-      if (source === 'karafun') return karaFun().search.basis;
-      if (source === 'partytyme') return partyTyme().search.basis;
-      return source === 'youtube' ? services.youtubeSearch.basis : String(running.sourceVisibilityRevision);
+      if (source === 'karafun') return karaFun().search.generation;
+      if (source === 'partytyme') return partyTyme().search.generation;
+      return source === 'youtube' ? services.youtubeSearch.generation : String(running.sourceVisibilityRevision);
     },
     async search(source, query, signal) {
       if (source === 'karafun') return (await karaFun().search.songsForGuests(query, signal)).map(guestKaraFunSong);
@@ -42,6 +42,7 @@ export function createGuestSources(
       } = await services.communityCatalog.search(query, null, cursor, 'guest');
       // Where there is no catalog, nothing is missing from it.
       if (status === 'missing' || status === 'uninitialized') return { tracks: [], nextCursor: null };
+      if (cursor !== null && (status === 'invalid-request' || status === 'invalid-response')) return null;
       if (status !== 'ready') throw new Refusal('Karaoke Nerds search is unavailable.');
       return { tracks: tracks.flatMap(guestTrack), nextCursor };
     },

@@ -1,4 +1,6 @@
+import { byId } from '../../../domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
+import { type RecordingKey, recordingKeyFor } from '../../../domain/songs/recording-key.ts';
 import { songSearchIdentity } from '../../../domain/songs/song-identity.ts';
 import { sourceForVersion } from '../../../domain/songs/version-source.ts';
 import { remembered } from '../../../shared/remembered.ts';
@@ -7,12 +9,6 @@ import type { CatalogCandidate } from './provider-search.ts';
 
 /** A song of the library, or one that a search has found. */
 export type CatalogRow = LibraryVersion | CatalogCandidate;
-
-export interface CatalogRows {
-  readonly primary: readonly CatalogRow[];
-  /** Videos that are listed, after all others, only as long as nobody else has the song. */
-  readonly fallback: readonly CatalogRow[];
-}
 
 export function isCandidate(row: CatalogRow): row is CatalogCandidate {
   return 'track' in row;
@@ -26,31 +22,48 @@ const songKeysOf = remembered((row: CatalogRow): readonly string[] => {
   return keys.filter((key) => key !== null);
 });
 
-/** One list of the library's songs and of those that a search has found. `candidates`: those that may be shown. */
-export function catalogRows(saved: readonly LibraryVersion[], candidates: readonly CatalogCandidate[]): CatalogRows {
+/**
+ * One list of the library's songs and of those that a search has found. Videos come last, and only where nobody else has
+ * the song. `candidates`: those that may be shown. `shown`: what the guest sees already. It stays where it is, and all
+ * others stand after it.
+ */
+export function catalogRows(
+  saved: readonly LibraryVersion[],
+  candidates: readonly CatalogCandidate[],
+  shown: readonly CatalogRow[],
+): readonly CatalogRow[] {
   const { songs, videos } = sortedOut(saved);
-  if (videos.length === 0 && candidates.length === 0) return { primary: songs, fallback: [] };
-  const recordings = new Set(libraryRecordings(saved).keys());
-  const found = candidates.filter(({ recording }) => {
-    const isNew = !recordings.has(recording);
-    recordings.add(recording);
-    return isNew;
-  });
-  const foundSongs = found.filter(({ source }) => source !== 'youtube');
-  const savedVideos = withoutSongs(withoutSongs(videos, allSongKeys(songs)), allSongKeys(foundSongs));
-  const foundVideos = [songs, foundSongs, savedVideos].reduce<readonly CatalogRow[]>(
-    (rest, others) => withoutSongs(rest, allSongKeys(others)),
-    found.filter(({ source }) => source === 'youtube'),
-  );
-  return { primary: [...songs, ...foundSongs], fallback: [...savedVideos, ...foundVideos] };
+  if (videos.length === 0 && candidates.length === 0 && shown.length === 0) return songs;
+  const recordings = libraryRecordings(saved);
+  const found = new Map<RecordingKey, CatalogCandidate>();
+  for (const candidate of candidates) {
+    const { recording } = candidate;
+    if (!recordings.has(recording) && !found.has(recording)) found.set(recording, candidate);
+  }
+  const asItIsNow = (row: CatalogRow): CatalogRow | readonly never[] => {
+    const same = isCandidate(row) ? undefined : byId.find(saved, row.id);
+    const recording = isCandidate(row) ? row.recording : recordingKeyFor(row.source, null);
+    if (same || recording === null) return same ?? [];
+    const version = recordings.get(recording);
+    return (version === 'several' ? undefined : version) ?? found.get(recording) ?? [];
+  };
+  const kept = new Set(shown.flatMap(asItIsNow));
+  const isNew = (row: CatalogRow) => !kept.has(row);
+  const newSongs = kept.size === 0 ? songs : songs.filter(isNew);
+  const foundSongs = [...found.values()].filter((row) => row.source !== 'youtube' && isNew(row));
+  const foundVideos = [...found.values()].filter((row) => row.source === 'youtube' && isNew(row));
+  const others = [allSongKeys(songs), new Set([...kept, ...foundSongs].flatMap(songKeysOf))];
+  const newVideos = withoutSongs(videos.filter(isNew), others);
+  const lastVideos = withoutSongs(foundVideos, [...others, new Set(newVideos.flatMap(songKeysOf))]);
+  return [...kept, ...newSongs, ...foundSongs, ...newVideos, ...lastVideos];
 }
 
-export function withoutSongs(rows: readonly CatalogRow[], keys: ReadonlySet<string>): readonly CatalogRow[] {
-  return rows.filter((row) => !songKeysOf(row).some((key) => keys.has(key)));
+function withoutSongs(rows: readonly CatalogRow[], keys: readonly ReadonlySet<string>[]): readonly CatalogRow[] {
+  return rows.filter((row) => !songKeysOf(row).some((key) => keys.some((some) => some.has(key))));
 }
 
-export const allSongKeys = remembered(
-  (rows: readonly CatalogRow[]): ReadonlySet<string> => new Set(rows.flatMap(songKeysOf)),
+const allSongKeys = remembered(
+  (songs: readonly LibraryVersion[]): ReadonlySet<string> => new Set(songs.flatMap(songKeysOf)),
 );
 
 const sortedOut = remembered((saved: readonly LibraryVersion[]) => ({

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
 import {
   GUEST,
@@ -17,8 +18,8 @@ const DENIED = 'Guest access denied.';
 
 const titles = ({ items }: GuestCatalogPage) => items.map(({ title }) => title);
 
-const search = ({ catalog }: ReadingTrial, offset: number, limit = 2, query = 'moon') =>
-  catalog.searchCatalog(GUEST.id, offset, limit, query, '');
+const search = ({ catalog }: ReadingTrial, offset: number, limit = 2, query = 'moon', guest = GUEST) =>
+  catalog.searchCatalog(guest.id, offset, limit, query, '');
 
 /** A service that finds these. */
 function finding(found: Partial<Record<string, readonly GuestProviderTrack[]>>): Partial<GuestProviderCatalog> {
@@ -92,9 +93,9 @@ test('a song stands once, and videos come last and only where nobody else has th
     'youtube: Moon without an artist',
     'youtube: Moon without an artist',
   ]);
-  const first = await search(trial, 0);
+  const first = await search(trial, 0, 6);
   const last = await search(trial, 6);
-  expect([first.nextOffset, last.nextOffset]).toEqual([2, null]);
+  expect([first.nextOffset, last.nextOffset]).toEqual([6, null]);
   expect(titles(last)).toEqual(['Moon without an artist']);
   // One letter finds too much elsewhere.
   expect(titles(await search(trial, 0, 50, ' r '))).toEqual(['Moon River']);
@@ -130,86 +131,165 @@ test('a guest who is sent away during a search gets nothing', async () => {
   await expect(search(trial, 0)).rejects.toThrow(DENIED);
 });
 
-/** Karaoke Nerds with these pages; an error stands for one that fails once. */
-function paging(pages: readonly (readonly GuestProviderTrack[] | Error)[]) {
-  const failed = new Set<unknown>();
-  return vi.fn(async (_: string, cursor: string | null): Promise<KaraokeNerdsPage> => {
-    const place = Number(cursor ?? 0);
-    const next = place + 1 < pages.length ? String(place + 1) : null;
-    const page = pages[place] ?? [];
-    if (!(page instanceof Error)) return { tracks: page, nextCursor: next };
-    if (failed.has(page)) return { tracks: [], nextCursor: next };
-    failed.add(page);
-    throw page;
-  });
+/** A service that answers when it is told to. */
+function slowService() {
+  const answer = Promise.withResolvers<readonly GuestProviderTrack[]>();
+  return { ...answer, search: async (source: string) => (source === 'karafun' ? answer.promise : []) };
 }
 
-const MOONS = ['Moon 1', 'Moon 2', 'Moon 3', 'Moon 4', 'Moon 5'].map((title, index) =>
+test('own songs are there at once while the services are silent, and found ones stand after them at the next look', async () => {
+  const { resolve, search: ask } = slowService();
+  const silent = new Promise<never>(() => {});
+  const trial = readingTrial([song('s1', 'Ida', 'Blue Moon'), video('v1', 'Cem', 'Moon River')], {
+    search: ask,
+    pageKaraokeNerds: () => silent,
+  });
+  const start = performance.now();
+  expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon', 'Moon River']);
+  expect(performance.now() - start).toBeLessThan(1_500);
+  resolve([karaFunTrack(1, 'Cem', 'Moon River'), karaFunTrack(2, 'Lo', 'New Moon')]);
+  // A song that came later gives way to nobody who is in sight.
+  const found = ['Blue Moon', 'Moon River', 'Moon River', 'New Moon'];
+  expect(titles(await search(trial, 0, 50))).toEqual(found);
+  expect(titles(await search(trial, 0, 50, 'moon', OTHER))).toEqual(['Blue Moon', 'Moon River', 'New Moon']);
+});
+
+test('nothing moves when the show, the policy or a blacklist changes; what may not be sung any more goes', async () => {
+  const found = [1, 2, 3].map((number) => karaFunTrack(number, 'Lo', `Moon ${number}`));
+  const trial = readingTrial([song('s1', 'Ida', 'Blue Moon')], {
+    search: async (source) => (source === 'karafun' ? found : [youTubeTrack('y1', 'Cem', 'Moon River')]),
+  });
+  const rows = async () => (await search(trial, 0, 50)).items;
+  const before = await rows();
+  const [own, first, second, third, last] = before;
+  const { state, settings } = trial;
+
+  // Somebody has asked for the second one, and the host has a new song.
+  const added = song('added', 'Lo', 'Moon 2', { source: found[1]?.source });
+  const versions = [song('new', 'Ada', 'Moonlight'), ...state.versions, added];
+  trial.state = { ...state, revision: 8, versions };
+  const page = await search(trial, 0, 50);
+  expect(page.revision).toBe(8);
+  expect(page.items).toEqual([
+    own,
+    first,
+    { ...second, id: 'version-added' },
+    third,
+    last,
+    expect.objectContaining({ id: 'version-new' }),
+  ]);
+  trial.state = { ...state, policy: { ...state.policy, ageRestricted: true } };
+  expect(await rows()).toEqual([own, first, second, third]);
+  trial.state = state;
+  trial.settings = { ...settings, songBlacklist: [{ artist: 'Lo', title: 'Moon 1' }] };
+  expect(await rows()).toEqual([own, second, third, last]);
+  trial.settings = settings;
+  expect(await rows()).toEqual([own, second, third, last, first]);
+});
+
+test('a video whose artist and title may be the wrong way round is kept from guests by either', async () => {
+  const trial = readingTrial(
+    [],
+    finding({ youtube: [youTubeTrack('y1', 'New Moon', 'Lo', { reverseTitleGuess: true })] }),
+  );
+  expect(titles(await search(trial, 0))).toEqual(['Lo']);
+  trial.settings = { ...trial.settings, songBlacklist: [{ artist: 'Lo', title: 'New Moon' }] };
+  expect(titles(await search(trial, 0))).toEqual([]);
+});
+
+test('a found song keeps its id for ten minutes after its finder’s last look, whatever others look for', async () => {
+  const trial = readingTrial([], {
+    search: async (source, query) =>
+      source === 'karafun' ? Array.from({ length: 100 }, (_, index) => karaFunTrack(index + 1, query, 'Song')) : [],
+  });
+  const { remote, state, settings } = trial;
+  const [first] = (await search(trial, 0, 50)).items;
+  const [behind] = (await search(trial, 50, 50)).items;
+  const canAsk = () =>
+    [first, behind].map((item) => remote.resolve(item?.id ?? '', GUEST.id, state, settings) !== null);
+  for (let minute = 0; minute < 30; minute += 5) {
+    trial.now += 5 * 60_000;
+    expect((await search(trial, 0, 50)).items[0]).toEqual(first);
+    for (const word of ['sun', 'rain', 'snow', 'wind']) await search(trial, 0, 100, `${word} ${minute}`, OTHER);
+  }
+  expect(canAsk()).toEqual([true, true]);
+  trial.now += 10 * 60_000 - 1;
+  expect(canAsk()).toEqual([true, true]);
+  trial.now += 1;
+  expect(canAsk()).toEqual([false, false]);
+});
+
+/** Karaoke Nerds with these pages. It refuses for as long as `isAway` says so. */
+function paging(pages: readonly (readonly GuestProviderTrack[])[]) {
+  const now = { pages, name: 'old', isAway: false };
+  const pageKaraokeNerds = vi.fn(async (_: string, cursor: string | null): Promise<KaraokeNerdsPage | null> => {
+    if (now.isAway) throw new Refusal('Offline');
+    const [name, place] = (cursor ?? `${now.name}-0`).split('-');
+    if (name !== now.name) return null;
+    const next = Number(place) + 1;
+    return { tracks: now.pages[next - 1] ?? [], nextCursor: next < now.pages.length ? `${name}-${next}` : null };
+  });
+  return { now, pageKaraokeNerds };
+}
+
+const MOONS = ['Moon 1', 'Moon 2', 'Moon 3', 'Moon 4', 'Moon 5', 'Moon 6', 'Moon 7', 'Moon 8'].map((title, index) =>
   karaokeNerdsTrack(`k${index}`, 'Ida', title),
 );
 
-test('Karaoke Nerds is read as far as the guest does, and videos wait for its end', async () => {
-  const pageKaraokeNerds = paging([MOONS.slice(0, 2), MOONS.slice(2, 4), [], MOONS.slice(4)]);
-  const trial = readingTrial([song('s1', 'Ida', 'Blue Moon')], {
-    ...finding({ youtube: [youTubeTrack('y1', 'Ida', 'Moon 5'), youTubeTrack('y2', 'Ida', 'Moon 6')] }),
-    pageKaraokeNerds,
-  });
+test('Karaoke Nerds is read a page ahead of the guest, who can go on only where he was told to', async () => {
+  const { pageKaraokeNerds } = paging([MOONS.slice(0, 2), MOONS.slice(2, 4), [], MOONS.slice(4, 6), MOONS.slice(6)]);
+  const trial = readingTrial([song('s1', 'Ida', 'Blue Moon')], { pageKaraokeNerds });
   await expect(search(trial, 2)).rejects.toThrow(DENIED);
   const first = await search(trial, 0);
   expect([titles(first), first.nextOffset]).toEqual([['Blue Moon', 'Moon 1'], 2]);
   expect(pageKaraokeNerds).toHaveBeenCalledTimes(1);
+  expect(await search(trial, 0)).toEqual(first);
   await expect(search(trial, 4)).rejects.toThrow(DENIED);
   const second = await search(trial, 2);
   expect(titles(second)).toEqual(['Moon 2', 'Moon 3']);
+  expect(pageKaraokeNerds.mock.calls.length).toBeLessThan(5);
   // The answer was lost on its way.
-  expect(await search(trial, 2)).toBe(second);
+  expect(await search(trial, 2)).toEqual(second);
   expect(titles(await search(trial, 4))).toEqual(['Moon 4', 'Moon 5']);
-  const last = await search(trial, 6);
-  expect([titles(last), last.nextOffset]).toEqual([['Moon 6'], null]);
-  expect(pageKaraokeNerds).toHaveBeenCalledTimes(4);
+  expect(titles(await search(trial, 6))).toEqual(['Moon 6', 'Moon 7']);
+  const last = await search(trial, 8);
+  expect([titles(last), last.nextOffset]).toEqual([['Moon 8'], null]);
+
+  trial.now += 10 * 60_000 - 1;
+  expect(titles(await search(trial, 8))).toEqual(['Moon 8']);
+  trial.now += 10 * 60_000;
+  await expect(search(trial, 8)).rejects.toThrow(DENIED);
 });
 
-test('a search that fails shows what it has, and goes on where it stopped', async () => {
-  const pageKaraokeNerds = paging([MOONS.slice(0, 2), new Error('Offline'), MOONS.slice(2)]);
+test('a catalog that is away fails no look, and is read on when it is back', async () => {
+  const { now, pageKaraokeNerds } = paging([MOONS.slice(0, 2), MOONS.slice(2, 4)]);
   const trial = readingTrial([], { pageKaraokeNerds });
-  const pages = [await search(trial, 0), await search(trial, 0)];
-  expect(pages.map(titles)).toEqual([
-    ['Moon 1', 'Moon 2'],
-    ['Moon 1', 'Moon 2'],
-  ]);
-  expect(pages.map(({ nextOffset }) => nextOffset)).toEqual([null, 2]);
-  expect(pageKaraokeNerds.mock.calls.map(([, cursor]) => cursor)).toEqual([null, '1', '1', '2']);
-});
-
-test('one answer reads at most 20 pages', async () => {
-  const pageKaraokeNerds = paging([...Array.from({ length: 25 }, () => []), MOONS]);
-  const trial = readingTrial([], { pageKaraokeNerds });
-  await expect(search(trial, 0)).rejects.toThrow('Karaoke Nerds search is still filtering rows. Retry to continue.');
-  expect(pageKaraokeNerds).toHaveBeenCalledTimes(20);
+  now.isAway = true;
+  expect(titles(await search(trial, 0))).toEqual([]);
+  now.isAway = false;
+  trial.now += 2_000;
   expect(titles(await search(trial, 0))).toEqual(['Moon 1', 'Moon 2']);
-  expect(pageKaraokeNerds).toHaveBeenCalledTimes(26);
+  expect((await search(trial, 0)).nextOffset).toBe(2);
+  expect(titles(await search(trial, 2))).toEqual(['Moon 3', 'Moon 4']);
 });
 
-test('what changes between two pages ends the search', async () => {
-  const trial = readingTrial([], { pageKaraokeNerds: paging([MOONS]) });
+test('when the catalog is replaced, guests read on in the new one, and what they see stays', async () => {
+  const { now, pageKaraokeNerds } = paging([MOONS.slice(0, 2), MOONS.slice(2, 4), MOONS.slice(4)]);
+  const trial = readingTrial([], { pageKaraokeNerds });
+  const first = await search(trial, 0);
+  const newest = karaokeNerdsTrack('new', 'Ada', 'Newest Moon');
+  Object.assign(now, { name: 'new', pages: [[newest, ...MOONS.slice(0, 2)], MOONS.slice(2)] });
   await search(trial, 0);
-  const { state, settings } = trial;
-  trial.settings = { ...settings, songBlacklist: [{ artist: 'Ida', title: 'Moon 4' }] };
-  await expect(search(trial, 2)).rejects.toThrow(DENIED);
-  trial.settings = settings;
-  trial.state = { ...state, revision: 8 };
-  expect(await search(trial, 2)).toEqual({ revision: 8, items: [], nextOffset: null });
-  trial.state = state;
-  trial.now += 10 * 60_000 + 1;
-  await expect(search(trial, 2)).rejects.toThrow(DENIED);
+  expect((await search(trial, 0)).items).toEqual(first.items);
+  const others = [2, 4, 6, 8].map((offset) => () => search(trial, offset));
+  const read: string[] = [];
+  for (const next of others) read.push(...titles(await next()));
+  expect(read).toEqual(['Newest Moon', 'Moon 3', 'Moon 4', 'Moon 5', 'Moon 6', 'Moon 7', 'Moon 8']);
 });
 
-test('a show that changes during a search is told as such, also when the search fails', async () => {
-  const trial = readingTrial([], {
-    async pageKaraokeNerds() {
-      trial.state = { ...trial.state, revision: 8 };
-      throw new Error('Offline');
-    },
-  });
-  expect(await search(trial, 0)).toEqual({ revision: 8, items: [], nextOffset: null });
+test('nobody makes the host read more than 20 pages', async () => {
+  const { pageKaraokeNerds } = paging([...Array.from({ length: 25 }, () => []), MOONS]);
+  const trial = readingTrial([], { pageKaraokeNerds });
+  for (let look = 0; look < 5; look += 1) expect(titles(await search(trial, 0))).toEqual([]);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(20);
 });

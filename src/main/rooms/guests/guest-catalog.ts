@@ -1,7 +1,6 @@
 import type { VersionSourceId } from '../../../domain/songs/version-source.ts';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { type CatalogPart, catalogPage, parseCatalogPart } from './catalog-page.ts';
-import { type CatalogRow, catalogRows } from './catalog-rows.ts';
 import type { GuestAccess } from './guest-access.ts';
 import { GuestSongs } from './guest-songs.ts';
 import { PagedSearches } from './paged-searches.ts';
@@ -44,26 +43,13 @@ export class GuestCatalog {
     const { id } = this.#access.authenticate(session, scope);
     const part = parseCatalogPart(offset, limit, query);
     if (part.query.length < MIN_SEARCH) return this.savedPage(id, part);
-    const before = this.#access.state();
-    const { search } = this.#remote;
-    if (search.pagesKaraokeNerds(before) || (part.offset > 0 && this.#paged.has(id, scope, part.query))) {
-      return this.#paged.page(session, part, scope);
-    }
-    const found = await search.find(part.query, before);
-    this.#access.authenticate(session, scope);
-    const candidates = this.#remote.visible(this.#access.state(), found, this.#access.settings());
-    const { primary, fallback } = catalogRows(this.#songs.find(part.query), candidates);
-    const rows = fallback.length === 0 ? primary : [...primary, ...fallback];
-    return this.#pageOf(id, part, rows.slice(part.offset, part.offset + part.limit + 1));
+    return this.#paged.page(session, part, scope);
   }
 
   /** For a guest who is known already. */
   savedPage(guestId: string, part: CatalogPart): GuestCatalogPage {
     const { offset, limit, query } = part;
-    return this.#pageOf(guestId, part, this.#songs.part(query, offset, limit + 1));
-  }
-
-  #pageOf(guestId: string, part: CatalogPart, rows: readonly CatalogRow[]): GuestCatalogPage {
+    const rows = this.#songs.part(query, offset, limit + 1);
     return catalogPage(this.#remote, guestId, this.#access.state().revision, part, rows);
   }
 }

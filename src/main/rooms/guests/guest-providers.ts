@@ -23,9 +23,15 @@ export interface KaraokeNerdsPage {
 export interface GuestProviderCatalog {
   /** Those that the host offers now, "local" among them. */
   sources(): readonly VersionSourceId[];
-  /** Another text whenever the source may answer differently: another account, other settings. */
+  /**
+   * Another text whenever the source may answer differently: another account, other settings. What the show and the
+   * blacklists let guests see isn't in it: that is decided at each look.
+   */
   generation(source: VersionSourceId): string;
   search(source: VersionSourceId, query: string, signal: AbortSignal): Promise<readonly GuestProviderTrack[]>;
-  /** `cursor`: null for the first page. Null: this catalog can't be paged. */
-  readonly pageKaraokeNerds: ((query: string, cursor: string | null) => Promise<KaraokeNerdsPage>) | null;
+  /**
+   * `cursor`: null for the first page. Gives null when the cursor is that of a catalog which has been replaced. Null: this
+   * catalog can't be paged.
+   */
+  readonly pageKaraokeNerds: ((query: string, cursor: string | null) => Promise<KaraokeNerdsPage | null>) | null;
 }

@@ -3,6 +3,7 @@ import { median } from '../../../../test/fixtures/median.ts';
 import type { Report } from '../../../../tools/bench.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { answerGuestCall, type GuestCall } from './answer-guest-call.ts';
+import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { openLanGuestRoom } from './guest-room.ts';
 import { guestsTrial, Phone } from './guests.fixture.ts';
 
@@ -17,12 +18,44 @@ interface Guest {
   readonly query: string;
 }
 
+/** So many songs that fit, called so. */
+function songsFor(query: string, most: number, first: number): readonly GuestProviderTrack[] {
+  return Array.from({ length: most }, (_, index) => {
+    const videoId = `${query.replace(/\W/g, '')}${first + index}`.padEnd(11, '_').slice(-11);
+    return {
+      artist: `Ida ${index}`,
+      title: `${query} ${first + index}`,
+      rating: 'unrated',
+      source: { provider: 'youtube', videoId },
+    };
+  });
+}
+
+/** Services that find a hundred songs for whatever is looked for. */
+const SERVICES: GuestProviderCatalog = {
+  sources: () => ['local', 'karaokenerds', 'youtube'],
+  generation: () => '',
+  search: async (_, query) => songsFor(query, 20, 0),
+  pageKaraokeNerds: async (query, cursor) => ({
+    tracks: songsFor(query, 40, cursor === null ? 20 : 60).map((track) => ({
+      ...track,
+      discoveryOrigin: 'karaokenerds',
+    })),
+    nextCursor: cursor === null ? 'second' : null,
+  }),
+};
+
 /**
  * A full room: each phone asks for everything every 15 seconds, and again for the search in its field, and every 2 seconds
  * somebody asks for a song.
  */
 export default async function (report: Report): Promise<void> {
-  const trial = guestsTrial(largeShow(), null);
+  await measure(report, 'own songs', null);
+  await measure(report, 'with a hundred found for each search', SERVICES);
+}
+
+async function measure(report: Report, name: string, providers: GuestProviderCatalog | null): Promise<void> {
+  const trial = guestsTrial(largeShow(), providers);
   const { running, services } = trial;
   const room = openLanGuestRoom(services.remoteAuthority.getAuthority(), () => {});
   const invitation = room.createInvitation(3_600_000);
@@ -75,12 +108,12 @@ export default async function (report: Report): Promise<void> {
     `the requests alone: ${share(requests).toFixed(1)} %`,
     `walking the library for each refresh: ${share(walks).toFixed(0)} %`,
   ];
-  report('of the main loop for 200 phones, 50,000 songs', share(requests + refreshes), '%', beside.join('; '));
+  report(`of the main loop for 200 phones, 50,000 songs, ${name}`, share(requests + refreshes), '%', beside.join('; '));
   const edited = [
     `after the host has edited a song: ${median(afterEdit).toFixed(1)} ms`,
     `walking the library: ${median(plainWalks).toFixed(1)} ms`,
   ].join('; ');
-  report('the first refresh of a phone, with its search, after a request', median(afterRequest), 'ms', edited);
+  report(`the first refresh of a phone, with its search, after a request, ${name}`, median(afterRequest), 'ms', edited);
 }
 
 /** The plain way to what one refresh shows. */

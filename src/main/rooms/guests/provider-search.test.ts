@@ -1,135 +1,131 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createInitialState } from '../../../domain/show/initial-state.ts';
 import type { ShowPolicy } from '../../../domain/show/state.ts';
-import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
-import { karaFunTrack, youTubeTrack } from './guest-reading.fixture.ts';
-import { type CatalogCandidate, ProviderSearch } from './provider-search.ts';
+import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
+import { karaFunTrack, karaokeNerdsTrack, youTubeTrack } from './guest-reading.fixture.ts';
+import { type FoundSoFar, ProviderSearch } from './provider-search.ts';
 
 const { policy } = createInitialState('show', 'epoch');
 
-const titles = (found: readonly CatalogCandidate[]) => found.map(({ track }) => track.title);
+const titles = ({ answers }: FoundSoFar) => answers.flat().map(({ track }) => track.title);
 
-afterEach(() => vi.restoreAllMocks());
-
-/** Answers when it is told to, with a song that is called like the query. */
-function slowService() {
-  const asked = new Map<string, PromiseWithResolvers<readonly GuestProviderTrack[]>>();
-  const search: GuestProviderCatalog['search'] = (_, query) => {
-    const answer = Promise.withResolvers<readonly GuestProviderTrack[]>();
-    asked.set(query, answer);
-    return answer.promise;
-  };
-  const answer = (query: string) => asked.get(query)?.resolve([karaFunTrack(1, 'Lo', query)]);
-  return { asked, search, answer };
-}
-
-function searchIn(providers: Partial<GuestProviderCatalog>, clock = { now: 0 }) {
+function searchIn(providers: Partial<GuestProviderCatalog>) {
   const port: GuestProviderCatalog = {
-    sources: () => ['local', 'karafun', 'youtube'],
+    sources: () => ['local', 'karaokenerds', 'karafun', 'youtube'],
     generation: () => 'first',
     search: async () => [],
-    pageKaraokeNerds: null,
+    pageKaraokeNerds: async () => ({ tracks: [], nextCursor: null }),
     ...providers,
   };
-  return new ProviderSearch(port, () => clock.now);
+  return new ProviderSearch(port, () => 0);
 }
 
-test('what several guests look for is looked for once, and again only after a while', async () => {
-  const clock = { now: 0 };
-  let songs: readonly GuestProviderTrack[] = [];
-  const search = vi.fn(async () => songs);
-  const service = searchIn({ sources: () => ['karafun'], search }, clock);
-  const find = async (query: string) => titles(await service.find(query, { policy }));
-  expect(await Promise.all([find('moon'), find(' moon ')])).toEqual([[], []]);
-  songs = [karaFunTrack(1, 'Lo', 'Moon')];
-  // [time, what is found, how often the service was asked]
-  const rows = [
-    [19_999, [], 1],
-    [20_000, ['Moon'], 2],
-    [619_999, ['Moon'], 2],
-    [620_000, ['Moon'], 3],
-  ] as const;
-  for (const [now, found, times] of rows) {
-    clock.now = now;
-    expect([await find('moon'), search.mock.calls.length]).toEqual([found, times]);
+/** Looks until nothing more comes. */
+async function wait<Found extends FoundSoFar>(look: () => Found): Promise<Found> {
+  for (;;) {
+    const found = look();
+    if (found.coming.length === 0) return found;
+    await Promise.all(found.coming);
   }
-});
+}
 
-test.each<[string, string, Partial<ShowPolicy>, readonly string[]]>([
-  ['every source in its order', 'moon', {}, ['karafun', 'youtube']],
-  ['where songs are known to be clean', 'moon', { ageRestricted: true }, ['karafun']],
-  ['nothing for one letter', ' m ', {}, []],
-  ['nothing when the host has chosen the songs', 'moon', { includeVersionIds: [] }, []],
-])('guests search %s', async (_, query, change, sources) => {
-  const search = vi.fn(async () => []);
-  await searchIn({ search }).find(query, { policy: { ...policy, ...change } });
-  expect(search.mock.calls.map(([source]: readonly string[]) => source)).toEqual(sources);
-});
-
-test('a fifth search waits for its turn', async () => {
-  const { asked, search, answer } = slowService();
-  const service = searchIn({ sources: () => ['karafun'], search });
-  const queries = ['one', 'two', 'three', 'four', 'five', 'six'];
-  const found = queries.map((query) => service.find(query, { policy }));
-  await vi.waitFor(() => expect([...asked.keys()]).toEqual(queries.slice(0, 4)));
-  answer('three');
-  expect(titles((await found[2]) ?? [])).toEqual(['three']);
-  await vi.waitFor(() => expect([...asked.keys()]).toEqual(queries.slice(0, 5)));
-  for (const query of ['one', 'two', 'four', 'five']) answer(query);
-  await vi.waitFor(() => expect([...asked.keys()]).toEqual(queries));
-  answer('six');
-  expect((await Promise.all(found)).map(titles)).toEqual(queries.map((query) => [query]));
-});
-
-test('after the deadline the quick sources’ songs are answered; what came too late is there for the next who asks', async () => {
-  const deadline = new AbortController();
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(deadline.signal);
-  const { asked, search, answer } = slowService();
+test.each<[string, Partial<ShowPolicy>, readonly string[]]>([
+  ['every source in its order', {}, ['karaokenerds', 'karafun', 'youtube']],
+  ['where songs are known to be clean', { ageRestricted: true }, ['karafun']],
+  ['nothing when the host has chosen the songs', { includeVersionIds: [] }, []],
+])('guests search %s', (_, change, sources) => {
+  const asked: string[] = [];
   const service = searchIn({
-    search: (source, query, signal) =>
-      source === 'karafun' ? search(source, query, signal) : Promise.resolve([youTubeTrack('y1', 'Lo', 'quick')]),
+    async search(source) {
+      asked.push(source);
+      return [];
+    },
+    async pageKaraokeNerds() {
+      asked.push('karaokenerds');
+      return { tracks: [], nextCursor: null };
+    },
   });
-  const found = service.find('moon', { policy });
-  await vi.waitFor(() => expect(asked.size).toBe(1));
-  await nextTurn();
-  deadline.abort(new Error('Too late'));
-  expect(titles(await found)).toEqual(['quick']);
-  answer('moon');
-  expect(titles(await service.find('moon', { policy }))).toEqual(['moon', 'quick']);
+  const show = { policy: { ...policy, ...change } };
+  service.findInPages('ana', 'moon', show, 1);
+  service.find('ana', 'moon', show);
+  expect(asked).toEqual(sources);
+});
+
+test('a slow source holds up no other, and one that fails has found nothing so far', async () => {
+  const slow = Promise.withResolvers<readonly GuestProviderTrack[]>();
+  const service = searchIn({
+    search: (source) => (source === 'karafun' ? slow.promise : Promise.resolve([youTubeTrack('y1', 'Lo', 'quick')])),
+  });
+  const look = () => service.find('ana', 'moon', { policy });
+  await Promise.race(look().coming);
+  expect(titles(look())).toEqual(['quick']);
+  slow.resolve([karaFunTrack(1, 'Lo', 'slow')]);
+  expect(titles(await wait(look))).toEqual(['slow', 'quick']);
+  expect(look().answers[0]).toBe(look().answers[0]);
+});
+
+test('what was found for another account doesn’t count', async () => {
+  let account = 'first';
+  const slow = Promise.withResolvers<readonly GuestProviderTrack[]>();
+  const search = vi.fn(() => slow.promise);
+  const service = searchIn({ sources: () => ['karafun'], generation: () => account, search });
+  const { coming } = service.find('ana', 'moon', { policy });
+  account = 'second';
+  slow.resolve([karaFunTrack(1, 'Lo', 'Moon')]);
+  await Promise.all(coming);
+  account = 'first';
+  expect(titles(service.find('ana', 'moon', { policy }))).toEqual([]);
+});
+
+/** A catalog with one song on each page, called by its place. */
+function catalog(length: number) {
+  const now = { name: 'old', length };
+  const pageKaraokeNerds = vi.fn(async (_: string, cursor: string | null): Promise<KaraokeNerdsPage | null> => {
+    const [name, place] = (cursor ?? `${now.name}-0`).split('-');
+    if (name !== now.name) return null;
+    const next = Number(place) + 1;
+    const tracks = [karaokeNerdsTrack(`${name}${place}`, 'Ida', `${name} ${place}`)];
+    return { tracks, nextCursor: next < now.length ? `${name}-${next}` : null };
+  });
+  return { now, pageKaraokeNerds };
+}
+
+test('Karaoke Nerds is read as many pages as are wished for, once for all, and never more than 20', async () => {
+  const { pageKaraokeNerds } = catalog(30);
+  const service = searchIn({ pageKaraokeNerds });
+  const read = (guest: string, pages: number) => wait(() => service.findInPages(guest, 'moon', { policy }, pages));
+  const two = await read('ana', 2);
+  expect([titles(two), two.hasNext]).toEqual([['old 0', 'old 1'], true]);
+  await read('bo', 2);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(2);
+  const all = await read('ana', 50);
+  expect([titles(all).length, all.hasNext]).toEqual([20, false]);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(20);
+});
+
+test('when the catalog of Karaoke Nerds is replaced, the new one is read from its beginning', async () => {
+  const { now, pageKaraokeNerds } = catalog(3);
+  const service = searchIn({ pageKaraokeNerds });
+  const read = (pages: number) => wait(() => service.findInPages('ana', 'moon', { policy }, pages));
+  await read(1);
+  now.name = 'new';
+  expect(titles(await read(2))).toEqual(['new 0', 'new 1']);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(4);
 });
 
 test.each<[string, string, () => string]>([
   ['leads back to itself', 'here', () => 'first'],
   ['is no cursor', 'a b', () => 'first'],
   ['belongs to other settings', 'there', () => crypto.randomUUID()],
-])('a page of Karaoke Nerds whose next one %s is refused', async (_, nextCursor, generation) => {
-  const pageKaraokeNerds = async () => ({ tracks: [], nextCursor });
-  const service = searchIn({ generation, pageKaraokeNerds });
-  const { signal } = new AbortController();
-  await expect(service.karaokeNerdsPage('moon', 'here', signal)).rejects.toThrow('The Karaoke Nerds catalog changed.');
-});
-
-test('guests share a page of Karaoke Nerds; the ninth waits his turn, and who has gone finds his when he comes back', async () => {
-  const pages: PromiseWithResolvers<{ tracks: []; nextCursor: null }>[] = [];
+])('a page of Karaoke Nerds whose next one %s doesn’t count', async (_, nextCursor, generation) => {
+  const tracks = [karaokeNerdsTrack('k1', 'Ida', 'Moon')];
   const service = searchIn({
-    pageKaraokeNerds() {
-      const page = Promise.withResolvers<{ tracks: []; nextCursor: null }>();
-      pages.push(page);
-      return page.promise;
-    },
+    generation,
+    pageKaraokeNerds: async (_query, cursor) =>
+      cursor === null ? { tracks, nextCursor: 'here' } : { tracks, nextCursor },
   });
-  const impatient = new AbortController();
-  const { signal } = new AbortController();
-  const gone = service.karaokeNerdsPage('one', null, impatient.signal);
-  const queries = ['2', '3', '4', '5', '6', '7', '8', '9', '2'];
-  const read = queries.map((query) => service.karaokeNerdsPage(query, null, signal));
-  impatient.abort(new Error('Gone'));
-  await expect(gone).rejects.toThrow('Gone');
-  expect(pages.length).toBe(8);
-  pages[0]?.resolve({ tracks: [], nextCursor: null });
-  await vi.waitFor(() => expect(pages.length).toBe(9));
-  for (const page of pages) page.resolve({ tracks: [], nextCursor: null });
-  expect(await Promise.all([...read, service.karaokeNerdsPage('one', null, signal)])).toHaveLength(10);
-  expect(pages.length).toBe(9);
+  const look = () => service.findInPages('ana', 'moon', { policy }, 2);
+  await Promise.all(look().coming);
+  await Promise.all(look().coming);
+  expect(titles(look()).length).toBeLessThan(2);
 });

@@ -2,10 +2,9 @@ import type { ShowState } from '../../../domain/show/state.ts';
 import { type RecordingKey, recordingKeyFor } from '../../../domain/songs/recording-key.ts';
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
 import { isGuestName, isGuestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
-import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
-import { SharedSearches } from './shared-searches.ts';
+import { type Asked, SharedSearches } from './shared-searches.ts';
 
 /** In the order in which their songs are listed. */
 export const SEARCH_SOURCES = ['karaokenerds', 'karafun', 'partytyme', 'youtube'] as const;
@@ -13,37 +12,52 @@ export const SEARCH_SOURCES = ['karaokenerds', 'karafun', 'partytyme', 'youtube'
 /** Shorter queries find too much. */
 export const MIN_SEARCH = 2;
 
-/** So long a found song can be asked for by its id, and a search counts for all. */
-export const RESULT_LIFETIME_MS = 10 * 60_000;
-
-const NOTHING_LIFETIME_MS = 20_000;
-const PATIENCE_MS = 5_000;
 const LONGEST_SEARCH_MS = 60_000;
 /** In one source: some start a program for each. */
 const SEARCHES_AT_ONCE = 4;
 /** So that nobody among a hundred guests waits in vain for a catalog that takes half a second. */
 const PAGES_AT_ONCE = 8;
+/** Of Karaoke Nerds, for one search: nobody makes the host read the whole catalog. */
+const MOST_PAGES = 20;
 const MOST_ROWS = 100;
 const CURSOR = /^[\w-]{1,600}$/;
+const CHANGED = 'The source changed during the search.';
 
 /** A song that a search has found. */
 export interface CatalogCandidate {
   readonly track: GuestProviderTrack;
   readonly recording: RecordingKey;
   readonly source: VersionSourceId;
-  /** Of the source, when the song was found. */
-  readonly generation: string;
+  /** Of the source, when the song was found. Null: it can be had whatever becomes of the catalog that it was found in. */
+  readonly generation: string | null;
 }
 
-export interface CandidatePage {
+/** What is known by now. */
+export interface FoundSoFar {
+  /** Each answer is the same list until there is another one. */
+  readonly answers: readonly (readonly CatalogCandidate[])[];
+  /** Each settles when more is known. */
+  readonly coming: readonly Promise<void>[];
+}
+
+export interface PagesSoFar extends FoundSoFar {
+  /** The pages that were wished for are here, and there is another one. */
+  readonly hasNext: boolean;
+}
+
+interface CandidatePage {
   readonly candidates: readonly CatalogCandidate[];
   /** Null after the last page. */
   readonly nextCursor: string | null;
 }
 
-type SearchedSource = readonly [source: VersionSourceId, generation: string];
+const NOTHING: PagesSoFar = { answers: [], coming: [], hasNext: false };
+const LEADS_NOWHERE: CandidatePage = { candidates: [], nextCursor: null };
 
-/** Asks the services for all guests together: what several look for is looked for once. */
+/**
+ * Asks the services for all guests together: what several look for is looked for once. Nobody waits here, and no service
+ * that fails is heard of: each look tells what is known by then, and keeps the search going.
+ */
 export class ProviderSearch {
   readonly #providers: GuestProviderCatalog;
   readonly #now: () => number;
@@ -54,72 +68,82 @@ export class ProviderSearch {
   constructor(providers: GuestProviderCatalog, now: () => number) {
     this.#providers = providers;
     this.#now = now;
-    this.#pages = new SharedSearches(PAGES_AT_ONCE, () => RESULT_LIFETIME_MS, now);
+    this.#pages = new SharedSearches(PAGES_AT_ONCE, now);
   }
 
-  /** True when Karaoke Nerds is read page by page, and takes no part in `find`. */
-  pagesKaraokeNerds({ policy }: Pick<ShowState, 'policy'>): boolean {
-    const isOpen = policy.includeVersionIds === null && !policy.ageRestricted;
-    return isOpen && this.#providers.pageKaraokeNerds !== null && this.#providers.sources().includes('karaokenerds');
-  }
-
-  /** Never fails: a source that does, or is too slow this time, has found nothing. */
-  async find(query: string, { policy }: Pick<ShowState, 'policy'>): Promise<readonly CatalogCandidate[]> {
-    const text = query.trim();
-    if (text.length < MIN_SEARCH || policy.includeVersionIds !== null) return [];
-    const deadline = AbortSignal.timeout(PATIENCE_MS);
-    const found = this.#searched(policy.ageRestricted).map((source) =>
-      beforeAbort(this.#ask(source, text), deadline).catch(() => []),
-    );
-    return (await Promise.all(found)).flat();
-  }
-
-  /** `cursor`: null for the first page. `signal` ends the waiting; the page still comes for whoever asks next. */
-  async karaokeNerdsPage(query: string, cursor: string | null, signal: AbortSignal): Promise<CandidatePage> {
-    const { pageKaraokeNerds } = this.#providers;
-    if (pageKaraokeNerds === null) return { candidates: [], nextCursor: null };
-    signal.throwIfAborted();
-    const generation = this.#providers.generation('karaokenerds');
-    const question = JSON.stringify([query, cursor, generation]);
-    const fetchPage = async (): Promise<CandidatePage> => {
-      const { tracks, nextCursor } = await pageKaraokeNerds(query, cursor);
-      const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
-      if (!isUsable || this.#providers.generation('karaokenerds') !== generation) {
-        throw new Refusal('The Karaoke Nerds catalog changed.');
-      }
-      return { candidates: candidatesOf(tracks, 'karaokenerds', generation), nextCursor };
+  /** In all sources but Karaoke Nerds where that is read page by page. */
+  find(guestId: string, query: string, { policy }: Pick<ShowState, 'policy'>): FoundSoFar {
+    if (policy.includeVersionIds !== null) return NOTHING;
+    const asked = this.#searched(policy.ageRestricted).map((source) => this.#ask(source, guestId, query));
+    return {
+      answers: asked.flatMap(({ answer }) => (answer ? [answer] : [])),
+      coming: asked.flatMap(({ coming }) => coming ?? []),
     };
-    return beforeAbort(this.#pages.ask(question, fetchPage), signal);
   }
 
-  #searched(isAgeRestricted: boolean): readonly SearchedSource[] {
+  /** The first `most` pages of Karaoke Nerds. One is asked for after the other. */
+  findInPages(guestId: string, query: string, { policy }: Pick<ShowState, 'policy'>, most: number): PagesSoFar {
+    const { pageKaraokeNerds } = this.#providers;
+    const isOpen = policy.includeVersionIds === null && !policy.ageRestricted;
+    if (!isOpen || !pageKaraokeNerds || !this.#providers.sources().includes('karaokenerds')) return NOTHING;
+    const generation = this.#providers.generation('karaokenerds');
+    const questionAt = (cursor: string | null) => JSON.stringify([query, cursor, generation]);
+    const readPage = async (cursor: string | null): Promise<CandidatePage> => {
+      const page = await pageKaraokeNerds(query, cursor);
+      if (page === null) {
+        // The catalog has been replaced: its first page leads on.
+        this.#pages.expire(questionAt(null));
+        return LEADS_NOWHERE;
+      }
+      const { tracks, nextCursor } = page;
+      const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
+      if (!isUsable || this.#providers.generation('karaokenerds') !== generation) throw new Refusal(CHANGED);
+      return { candidates: candidatesOf(tracks, 'karaokenerds', null), nextCursor };
+    };
+
+    const pages: CandidatePage[] = [];
+    const coming: Promise<void>[] = [];
+    let cursor: string | null = null;
+    do {
+      const at: string | null = cursor;
+      const asked = this.#pages.ask(questionAt(at), guestId, () => readPage(at));
+      if (asked.coming) coming.push(asked.coming);
+      if (asked.answer) pages.push(asked.answer);
+      cursor = asked.answer?.nextCursor ?? null;
+    } while (cursor !== null && pages.length < Math.min(most, MOST_PAGES));
+    const answers = pages.map(({ candidates }) => candidates);
+    return { answers, coming, hasNext: cursor !== null && pages.length < MOST_PAGES };
+  }
+
+  #searched(isAgeRestricted: boolean): readonly VersionSourceId[] {
     const offered = this.#providers.sources();
     return SEARCH_SOURCES.filter((source) => {
       if (isAgeRestricted && source !== 'karafun') return false;
       if (source === 'karaokenerds' && this.#providers.pageKaraokeNerds !== null) return false;
       return offered.includes(source);
-    }).map((source) => [source, this.#providers.generation(source)]);
+    });
   }
 
-  #ask([source, generation]: SearchedSource, text: string): Promise<readonly CatalogCandidate[]> {
-    const searches = this.#searches.get(source) ?? new SharedSearches(SEARCHES_AT_ONCE, lifetimeOf, this.#now);
+  #ask(source: VersionSourceId, guestId: string, query: string): Asked<readonly CatalogCandidate[]> {
+    const searches = this.#searches.get(source) ?? new SharedSearches(SEARCHES_AT_ONCE, this.#now);
     this.#searches.set(source, searches);
-    return searches.ask(JSON.stringify([text, generation]), async () => {
-      const tracks = await this.#providers.search(source, text, AbortSignal.timeout(LONGEST_SEARCH_MS));
+    const generation = this.#providers.generation(source);
+    return searches.ask(JSON.stringify([query, generation]), guestId, async () => {
+      const tooLong = AbortSignal.timeout(LONGEST_SEARCH_MS);
+      const tracks = await this.#providers.search(source, query, tooLong).catch((error: unknown) => {
+        throw tooLong.aborted ? new Refusal('The search took too long.', { cause: error }) : error;
+      });
+      // What is there now may be another account's.
+      if (this.#providers.generation(source) !== generation) throw new Refusal(CHANGED);
       return candidatesOf(tracks, source, generation);
     });
   }
 }
 
-/** Nothing may also mean that the service had trouble. */
-function lifetimeOf(found: readonly CatalogCandidate[]): number {
-  return found.length > 0 ? RESULT_LIFETIME_MS : NOTHING_LIFETIME_MS;
-}
-
 function candidatesOf(
   tracks: readonly GuestProviderTrack[],
   source: VersionSourceId,
-  generation: string,
+  generation: string | null,
 ): readonly CatalogCandidate[] {
   return tracks.slice(0, MOST_ROWS).flatMap((track) => {
     const recording = recordingKeyFor(track.source, null);

@@ -5,17 +5,18 @@ import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
 import type { GuestCatalogItem } from '../../../remote/guest-records.ts';
-import { dropOldest } from './drop-oldest.ts';
-import type { GuestProviderCatalog } from './guest-providers.ts';
+import { remembered } from '../../../shared/remembered.ts';
+import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
+import { KeptForGuests } from './kept-for-guests.ts';
 import { libraryRecordings } from './library-recordings.ts';
-import { type CatalogCandidate, ProviderSearch, RESULT_LIFETIME_MS, SEARCH_SOURCES } from './provider-search.ts';
+import { type CatalogCandidate, ProviderSearch, SEARCH_SOURCES } from './provider-search.ts';
 
-const MOST_RECEIPTS = 4_000;
+/** Of each guest. */
+const MOST_RESULTS = 1_000;
 
-interface ResultReceipt {
-  readonly guestId: string;
+interface Result {
+  readonly id: string;
   readonly candidate: CatalogCandidate;
-  readonly expiresAt: number;
 }
 
 /** What a guest asked for by the id of a result. */
@@ -25,17 +26,17 @@ export interface ResolvedResult {
   readonly existing: boolean;
 }
 
-/** The songs that guests find beside the library, each for a while under an id that only its finder can use. */
+/** The songs that guests find beside the library, each under an id that only its finder can use, as long as he looks. */
 export class RemoteCatalog {
   readonly search: ProviderSearch;
   readonly #providers: GuestProviderCatalog;
-  readonly #now: () => number;
-  readonly #receipts = new Map<string, ResultReceipt>();
+  /** By their recordings. */
+  readonly #results: KeptForGuests<Result>;
 
   constructor(providers: GuestProviderCatalog, now: () => number) {
     this.search = new ProviderSearch(providers, now);
     this.#providers = providers;
-    this.#now = now;
+    this.#results = new KeptForGuests(MOST_RESULTS, now);
   }
 
   /** Where guests may take songs from, "local" among them. */
@@ -58,29 +59,30 @@ export class RemoteCatalog {
     const blacklist = blacklistOf(settings);
     const generations = new Map(this.sources().map((source) => [source, this.#providers.generation(source)]));
     return candidates.filter(({ track, recording, source, generation }) => {
-      if (generations.get(source) !== generation || blacklist.isBlocked(track)) return false;
+      if (!generations.has(source) || (generation !== null && generations.get(source) !== generation)) return false;
+      if (blacklist.isBlocked(track) || (track.reverseTitleGuess && blacklist.isBlocked(reversed(track)))) return false;
       if (ageRestricted && track.rating !== 'clean') return false;
       const version = recordings.get(recording);
       if (version === undefined) return includeVersionIds === null;
-      if (version === 'several' || sourceForVersion(version) !== source) return false;
+      // Karaoke Nerds and YouTube have the same videos: it may have come from the other one.
+      if (version === 'several' || !generations.has(sourceForVersion(version))) return false;
       return isVersionAllowed(state, version.id, settings);
     });
   }
 
+  /** As this guest sees it: the same recording always has the same id for him. */
   issue(guestId: string, candidate: CatalogCandidate): GuestCatalogItem {
-    const id = randomUUID();
-    this.#receipts.set(id, { guestId, candidate, expiresAt: this.#now() + RESULT_LIFETIME_MS });
-    dropOldest(this.#receipts, MOST_RECEIPTS);
     const { track, source, recording } = candidate;
+    const id = this.#results.all(guestId)?.get(recording)?.id ?? randomUUID();
+    this.#results.keep(guestId, recording, { id, candidate });
     return { id, title: track.title, artist: track.artist, source, recordingId: recording };
   }
 
   /** The version that a guest means by the id of a result, or null when it can't be had, or not by this guest. */
   resolve(id: string, guestId: string, state: ShowState, settings: Settings): ResolvedResult | null {
-    const receipt = this.#receipts.get(id);
-    if (receipt?.guestId !== guestId || receipt.expiresAt <= this.#now()) return null;
-    const { candidate } = receipt;
-    if (this.visible(state, [candidate], settings).length === 0) return null;
+    const results = this.#results.all(guestId)?.values() ?? [];
+    const candidate = [...results].find((result) => result.id === id)?.candidate;
+    if (!candidate || this.visible(state, [candidate], settings).length === 0) return null;
     const known = libraryRecordings(state.versions).get(candidate.recording);
     if (known !== undefined && known !== 'several') return { version: known, existing: true };
     const { title, artist, rating, source, discoveryOrigin } = candidate.track;
@@ -88,3 +90,5 @@ export class RemoteCatalog {
     return { version, existing: false };
   }
 }
+
+const reversed = remembered(({ artist, title }: GuestProviderTrack) => ({ artist: title, title: artist }));

@@ -39,7 +39,10 @@ export class CommunityCatalog {
     return JSON.stringify([sourceVisibilityRevision, settings.sharedCatalogEnabled, this.#profileFile()]);
   }
 
-  /** `cursor`: null for the first page. Guests' searches never push those of the host out of the saved ones. */
+  /**
+   * `cursor`: null for the first page. Guests' searches never push those of the host out of the saved ones, and what is on
+   * a blacklist is still among their songs: that may change at any time.
+   */
   async search(
     query: string,
     browse: CatalogBrowseFilter | null,
@@ -56,7 +59,7 @@ export class CommunityCatalog {
     if (this.#running.shuttingDown || basis !== this.basis) return failedPage('unavailable');
     const allowed = this.#allowed(page);
     if (page.source !== 'offline-cache') this.#own.learn(basis, allowed.tracks);
-    return allowed;
+    return asker === 'host' ? allowed : page;
   }
 
   /** From the copy on this computer: only it knows the days. */

@@ -37,6 +37,8 @@ const HIDDEN =
 
 type Trouble = keyof typeof TROUBLES;
 
+const UNWANTED: readonly Trouble[] = ['disabled', 'invalid-input', 'configuration-error'];
+
 /** The host's last search, as long as its songs may be asked for. */
 interface LastSearch {
   readonly id: string;
@@ -56,17 +58,17 @@ export class YouTubeSearch {
     this.#services = services;
   }
 
-  /** Another text whenever something else may be found. */
-  get basis(): string {
-    const { settings, state } = this.#running;
-    return `${basisOf(settings)}${isClosed(state.policy) ? ', closed' : ''}`;
+  /** Another text whenever guests may find something else. */
+  get generation(): string {
+    return this.#basisWith(withoutBlacklists(this.#running.settings));
   }
 
   /** For the host. Ends his search before it, whose songs can no longer be asked for. */
   async search(query: unknown): Promise<YouTubeSearchResult> {
     this.cancel();
-    const { basis } = this;
-    const found = await this.#find(query, this.#searching.signal);
+    const { settings } = this.#running;
+    const basis = this.#basisWith(settings);
+    const found = await this.#find(query, this.#searching.signal, (wanted) => wanted);
     if (typeof found === 'string') {
       const message = found === 'unavailable' && isClosed(this.#running.state.policy) ? HIDDEN : TROUBLES[found];
       return { status: found, searchId: null, songs: [], message };
@@ -91,7 +93,7 @@ export class YouTubeSearch {
   /** What the host's last search knows of a video. Null: another search, or other preferences, have taken its place. */
   track(searchId: unknown, videoId: unknown): CatalogRequestTrack | null {
     const last = this.#last;
-    if (last?.id !== searchId || last?.basis !== this.basis) return null;
+    if (last?.id !== searchId || last?.basis !== this.#basisWith(this.#running.settings)) return null;
     const song = last.songs.find((found) => found.videoId === videoId);
     if (!song) return null;
     const { title, artist, dateAdded } = song;
@@ -103,27 +105,42 @@ export class YouTubeSearch {
     return track && catalogRecording(track, id, 'youtube');
   }
 
-  /** For guests: nothing when there is trouble. The host's search goes on, and they never ask for one of its songs. */
+  /**
+   * With those on a blacklist, which may change at any time. The host's search goes on, and guests never ask for one of its
+   * songs. Refuses when there is trouble: nothing is found only where there is nothing, or the host wants nothing of it.
+   */
   async songsForGuests(query: string, signal: AbortSignal): Promise<readonly YouTubeSong[]> {
-    const found = await this.#find(query, signal);
-    return typeof found === 'string' ? [] : found.songs;
+    const found = await this.#find(query, signal, withoutBlacklists);
+    if (typeof found !== 'string') return found.songs;
+    if (UNWANTED.includes(found) || isClosed(this.#running.state.policy)) return [];
+    throw new Refusal(TROUBLES[found]);
   }
 
-  async #find(query: unknown, cancelled: AbortSignal): Promise<FoundVideos | Trouble> {
-    const { settings, state, shuttingDown } = this.#running;
+  #basisWith(settings: Settings): string {
+    return `${basisOf(settings)}${isClosed(this.#running.state.policy) ? ', closed' : ''}`;
+  }
+
+  /** `wishesIn`: what of the settings holds for this search. */
+  async #find(
+    query: unknown,
+    cancelled: AbortSignal,
+    wishesIn: (settings: Settings) => Settings,
+  ): Promise<FoundVideos | Trouble> {
+    const { state, shuttingDown } = this.#running;
+    const settings = wishesIn(this.#running.settings);
     if (!settings.youtubeSearchEnabled || !settings.sourceVisibility.youtube) return 'disabled';
     if (!validProviderQuery(query)) return 'invalid-input';
     if (shuttingDown || isClosed(state.policy)) return 'unavailable';
     if (settings.youtubeSearchMode === 'approved-channels' && settings.youtubeApprovedChannels.length === 0) {
       return 'configuration-error';
     }
-    const { basis } = this;
+    const basis = this.#basisWith(settings);
     const tooLong = AbortSignal.timeout(LONGEST_SEARCH_MS);
     const signal = AbortSignal.any([cancelled, tooLong]);
     try {
       // Whoever asked hears of the end at once, and not only when the program has ended, too.
       const answer = parsedJson(await beforeAbort(this.#ask(query, signal), signal));
-      if (basis !== this.basis) return 'cancelled';
+      if (basis !== this.#basisWith(wishesIn(this.#running.settings))) return 'cancelled';
       return readVideoSearch(answer, settings) ?? 'invalid-response';
     } catch (error) {
       if (cancelled.aborted) return 'cancelled';
@@ -165,6 +182,11 @@ const basisOf = remembered((settings: Settings): string =>
       ]),
     )
     .digest('hex'),
+);
+
+/** What is on them is kept from guests whenever they look. */
+const withoutBlacklists = remembered(
+  (settings: Settings): Settings => ({ ...settings, songBlacklist: [], artistBlacklist: [] }),
 );
 
 /** Nothing of the host's own, and nothing that stays: one answer, and no second try. */

@@ -1,5 +1,7 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PartyTymeService } from '../../../../test/service/party-tyme.ts';
+import type { ShowPolicy } from '../../../domain/show/state.ts';
 import { partyTymeTrial, type SubscriptionTrial } from '../subscription-trial.fixture.ts';
 import type { PartyTyme } from './party-tyme.ts';
 
@@ -63,6 +65,30 @@ test('what was found can be queued although the session was renewed since', asyn
   await trial.provider.account.disconnect();
   await trial.provider.signInWithFile();
   expect(trial.provider.search.version(searchId, '18', 'id')).toBeNull();
+});
+
+test('guests keep what they have found until the host leaves the account, or closes the show to it', async () => {
+  await trial.provider.signInWithFile();
+  const { running, provider, standIn } = trial;
+  const { search, account } = provider;
+  const { generation } = search;
+  const policy = (change: Partial<ShowPolicy>) =>
+    running.perform({ type: 'setPolicy', policy: { ...running.state.policy, ...change } }, 'host');
+  running.writeSettings({ ...running.settings, artistBlacklist: ['Céline Marsh'] });
+  policy({ excludeVersionIds: ['another'] });
+  expect(await search.songsForGuests('umbrella', new AbortController().signal)).toHaveLength(2);
+  standIn.forgetSessions();
+  const renewed = find();
+  while (account.signIn) await nextTurn();
+  expect(search.generation).toBe(generation);
+  await renewed;
+  expect(search.generation).toBe(generation);
+  policy({ ageRestricted: true });
+  expect(search.generation).not.toBe(generation);
+  policy({ ageRestricted: false });
+  expect(search.generation).toBe(generation);
+  await account.disconnect();
+  expect(search.generation).not.toBe(generation);
 });
 
 test('where the service ends each session at once, the host isn’t signed in again and again', async () => {

@@ -144,9 +144,11 @@ test('own songs are there at once while the services are silent, and found ones 
     search: ask,
     pageKaraokeNerds: () => silent,
   });
+  const errors = vi.spyOn(console, 'error');
   const start = performance.now();
   expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon', 'Moon River']);
   expect(performance.now() - start).toBeLessThan(1_500);
+  expect(errors).not.toHaveBeenCalled();
   resolve([karaFunTrack(1, 'Cem', 'Moon River'), karaFunTrack(2, 'Lo', 'New Moon')]);
   // A song that came later gives way to nobody who is in sight.
   const found = ['Blue Moon', 'Moon River', 'Moon River', 'New Moon'];

@@ -71,10 +71,13 @@ async function measure(report: Report, name: string, providers: GuestProviderCat
     // As it goes to the thread that talks to the phones.
     return JSON.stringify(reply.body);
   };
+  const search = (guest: Guest, query: string) => ask(guest, 'catalog', { offset: 0, limit: 50, query });
   const refresh = async (guest: Guest) => {
     await ask(guest, 'snapshot', {});
-    await ask(guest, 'catalog', { offset: 0, limit: 50, query: guest.query });
+    await search(guest, guest.query);
   };
+  const find = async (guest: Guest, query: string): Promise<unknown> =>
+    JSON.parse(await search(guest, query)).items[0]?.id;
 
   let [requests, refreshes, walks] = [0, 0, 0];
   const afterRequest: number[] = [];
@@ -84,7 +87,8 @@ async function measure(report: Report, name: string, providers: GuestProviderCat
     const asking = Array.from({ length: Math.round(2 * REFRESHES_A_SECOND) }, (_, index) => from + index);
     const [first, ...others] = asking.flatMap((place) => guests[place % PHONES] ?? []);
     if (!first) continue;
-    const versionId = versions[second * 91 + 1]?.id;
+    // What only a service has comes into the library with the request.
+    const versionId = providers ? await find(first, `nowhere ${second}`) : versions[second * 91 + 1]?.id;
     requests += await processorTime(() => ask(first, 'request', { command: first.phone.command({ versionId }) }));
     refreshes += await processorTime(async () => {
       afterRequest.push(await duration(() => refresh(first)));

@@ -64,6 +64,18 @@ test('a slow source holds up no other, and one that fails has found nothing so f
   expect(look().answers[0]).toBe(look().answers[0]);
 });
 
+test('a search that takes too long is no fault', async () => {
+  const errors = vi.spyOn(console, 'error');
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort(new DOMException('Late', 'TimeoutError')));
+  const service = searchIn({
+    sources: () => ['karafun'],
+    search: async (_source, _query, signal) => Promise.reject(signal.reason),
+  });
+  expect(titles(await wait(() => service.find('ana', 'moon', { policy })))).toEqual([]);
+  expect(errors).not.toHaveBeenCalled();
+  vi.restoreAllMocks();
+});
+
 test('what was found for another account doesn’t count', async () => {
   let account = 'first';
   const slow = Promise.withResolvers<readonly GuestProviderTrack[]>();

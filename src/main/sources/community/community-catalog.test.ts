@@ -8,6 +8,7 @@ import type { Settings } from '../../../domain/settings/settings.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { makeVideo } from '../../library/video.fixture.ts';
 import { type RunningTrial, runningTrial } from '../../running.fixture.ts';
+import { createGuestSources } from '../guest-sources.ts';
 import type { CommunityCatalog } from './community-catalog.ts';
 import { snapshotPath } from './snapshot-path.ts';
 
@@ -64,6 +65,19 @@ test('the preferences say which catalog answers, and a change while it does make
   expect((await find()).status).toBe('configuration-error');
   change({ sourceVisibility: { ...sourceVisibility, karaokenerds: false } });
   expect(await find()).toMatchObject({ status: 'ready', tracks: [] });
+});
+
+test('guests read on from a page only while the catalog is the same one', async () => {
+  const songs = (title: string) =>
+    Array.from({ length: 60 }, (_, place) => ({ Artist: 'Lo', Title: `${title} ${place}`, Brand: 'SF' }));
+  written.items(songs('Moon'));
+  const { pageKaraokeNerds } = createGuestSources(trial.running, trial.services);
+  const first = await pageKaraokeNerds?.('moon', null);
+  const nextCursor = first?.nextCursor ?? '';
+  expect(await pageKaraokeNerds?.('moon', nextCursor)).toMatchObject({ tracks: { length: 10 }, nextCursor: null });
+  written.items(songs('New Moon'));
+  expect(await pageKaraokeNerds?.('moon', nextCursor)).toBe(null);
+  expect(await pageKaraokeNerds?.('moon', null)).toMatchObject({ tracks: { length: 50 } });
 });
 
 const videoOf = (number: number) => `moon_video${number}`;

@@ -38,6 +38,8 @@ function ytDlpDoes(work: string): void {
   prefer({ ytDlpExecutable: program });
 }
 
+const forGuests = () => trial.services.youtubeSearch.songsForGuests('umbrellas', new AbortController().signal);
+
 const ask = (searchId: string | null, videoId = VIDEO.id) =>
   questions.ask(request, { searchId, videoId, singerId: 's1', requestId: 'r1' });
 
@@ -91,13 +93,29 @@ test.each<[status: string, work: string, change: Partial<Settings>]>([
   ytDlpDoes(work);
   prefer(change);
   expect(await questions.ask(search, 'umbrellas')).toMatchObject({ status, searchId: null, songs: [] });
+  // For guests, too, trouble isn't the same as a search that the host doesn't want.
+  const isUnwanted = status === 'disabled' || status === 'configuration-error';
+  const guests = forGuests();
+  await (isUnwanted ? expect(guests).resolves.toEqual([]) : expect(guests).rejects.toThrow(/YouTube/));
+});
+
+test('what guests have found counts whatever the host puts on a blacklist', async () => {
+  const { youtubeSearch } = trial.services;
+  const { generation } = youtubeSearch;
+  prefer({ artistBlacklist: ['The Lanterns'] });
+  expect(await questions.ask(search, 'umbrellas')).toMatchObject({ status: 'ok', songs: [] });
+  expect(await forGuests()).toMatchObject([{ videoId: VIDEO.id }]);
+  expect(youtubeSearch.generation).toBe(generation);
+  prefer({ youtubeBlockedChannels: [VIDEO.channel_id] });
+  expect(await forGuests()).toEqual([]);
+  expect(youtubeSearch.generation).not.toBe(generation);
 });
 
 test('a new search ends the one before it, and no search of a guest', async () => {
   const answer = `echo '${JSON.stringify({ entries: [VIDEO] })}'`;
   ytDlpDoes(`touch '${place('started')}'; until test -e '${place('go')}'; do sleep 0.05; done; ${answer}`);
   const first = questions.ask(search, 'umbrellas');
-  const guests = trial.services.youtubeSearch.songsForGuests('umbrellas', new AbortController().signal);
+  const guests = forGuests();
   await vi.waitUntil(() => existsSync(place('started')), 20_000);
   const second = questions.ask(search, 'lanterns');
   expect((await first).status).toBe('cancelled');

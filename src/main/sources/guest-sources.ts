@@ -42,7 +42,7 @@ export function createGuestSources(
       } = await services.communityCatalog.search(query, null, cursor, 'guest');
       // Where there is no catalog, nothing is missing from it.
       if (status === 'missing' || status === 'uninitialized') return { tracks: [], nextCursor: null };
-      if (cursor !== null && (status === 'invalid-request' || status === 'invalid-response')) return null;
+      if (status === 'invalid-request') return null;
       if (status !== 'ready') throw new Refusal('Karaoke Nerds search is unavailable.');
       return { tracks: tracks.flatMap(guestTrack), nextCursor };
     },

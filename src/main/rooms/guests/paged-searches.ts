@@ -16,7 +16,7 @@ const PATIENCE_MS = 400;
 
 /** What one guest sees of a search, which goes on whatever becomes of the show meanwhile. */
 interface PagedSearch {
-  /** In the order in which he sees them. */
+  /** In the order in which he sees them, as far as the next page. */
   rows: readonly CatalogRow[];
   /** What they were made of. */
   basis: readonly unknown[];
@@ -70,29 +70,30 @@ export class PagedSearches {
   #follow(guestId: string, search: PagedSearch, { offset, limit, query }: CatalogPart): Promise<unknown> | null {
     const state = this.#access.state();
     const services = this.#remote.search;
+    const end = offset + limit;
+    // A row more than the next page tells that "Load more songs" is to be there on it, too.
+    const most = Math.max(search.seen ?? 0, end) + limit + 1;
     const found = services.find(guestId, query, state);
     for (;;) {
       const pages = services.findInPages(guestId, query, state, search.pages);
-      this.#merge(query, search, [...pages.answers, ...found.answers]);
+      this.#merge(query, search, most, [...pages.answers, ...found.answers]);
       // Each half-typed word is a search: only who looks again wants more than its first page.
       if (search.seen === null) return allOf([...pages.coming, ...found.coming]);
-      const end = offset + limit;
-      const hasPageAhead = search.rows.length > Math.max(search.seen, end) + limit;
-      if (hasPageAhead || !pages.hasNext) return search.rows.length > end ? null : allOf(pages.coming);
+      if (search.rows.length === most || !pages.hasNext) return search.rows.length > end ? null : allOf(pages.coming);
       search.pages += 1;
     }
   }
 
-  #merge(query: string, search: PagedSearch, answers: readonly (readonly CatalogCandidate[])[]): void {
+  #merge(query: string, search: PagedSearch, most: number, answers: readonly (readonly CatalogCandidate[])[]): void {
     const state = this.#access.state();
     const settings = this.#access.settings();
     const saved = this.#songs.find(query);
-    const basis = [saved, state.versions, state.policy, blacklistOf(settings), this.#remote.scope(), ...answers];
+    const basis = [most, saved, state.versions, state.policy, blacklistOf(settings), this.#remote.scope(), ...answers];
     if (isSame(basis, search.basis)) return;
     // What was found stays found, also when its service is just being asked anew.
     const found = new Set([...answers.flat(), ...search.rows.filter(isCandidate)]);
     const candidates = this.#remote.visible(state, [...found], settings);
-    search.rows = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0));
+    search.rows = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0)).slice(0, most);
     search.basis = basis;
   }
 }

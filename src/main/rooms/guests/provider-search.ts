@@ -3,7 +3,7 @@ import { type RecordingKey, recordingKeyFor } from '../../../domain/songs/record
 import { sourceForVersion, type VersionSourceId } from '../../../domain/songs/version-source.ts';
 import { isGuestName, isGuestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
+import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
 import { type Asked, SharedSearches } from './shared-searches.ts';
 
 /** In the order in which their songs are listed. */
@@ -89,12 +89,14 @@ export class ProviderSearch {
     const generation = this.#providers.generation('karaokenerds');
     const questionAt = (cursor: string | null) => JSON.stringify([query, cursor, generation]);
     const readPage = async (cursor: string | null): Promise<CandidatePage> => {
-      const page = await pageKaraokeNerds(query, cursor);
-      if (page === null) {
-        // The catalog has been replaced: its first page leads on.
-        this.#pages.expire(questionAt(null));
-        return LEADS_NOWHERE;
+      let page: KaraokeNerdsPage | null = null;
+      try {
+        page = await pageKaraokeNerds(query, cursor);
+      } finally {
+        // The catalog may have been replaced: then only its new first page leads on.
+        if (page === null) this.#pages.expire(questionAt(null));
       }
+      if (page === null) return LEADS_NOWHERE;
       const { tracks, nextCursor } = page;
       const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
       if (!isUsable || this.#providers.generation('karaokenerds') !== generation) throw new Refusal(CHANGED);

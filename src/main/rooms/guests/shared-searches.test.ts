@@ -101,6 +101,25 @@ test('a source that fails is left alone, longer each time, until it answers', as
   expect(look('ana', 'rain').coming).not.toBe(null);
 });
 
+test('a question that the source can’t answer doesn’t keep it from the others', async () => {
+  const { clock, begun, look, answer, fail } = slowSource();
+  look('ana', 'odd');
+  await fail('odd');
+  clock.now += 2_000;
+  for (const seconds of [2, 4, 8]) {
+    look('bo', `moon ${seconds}`);
+    await answer(`moon ${seconds}`);
+    look('ana', 'odd');
+    await fail('odd');
+    expect(look('bo', `rain ${seconds}`).coming).not.toBe(null);
+    await answer(`rain ${seconds}`);
+    clock.now += seconds * 1000 - 1;
+    expect(look('ana', 'odd').coming).toBe(null);
+    clock.now += 1;
+  }
+  expect(begun.filter((question) => question === 'odd')).toHaveLength(4);
+});
+
 test('a refusal leaves no trace in the error output, a fault does', async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue();
   const fault = new TypeError('Not a function');

@@ -23,12 +23,17 @@ interface Question<Answer> {
   readonly search: () => Promise<Answer>;
   lookedAt: number;
   answer: Answer | null;
+  /** Before that it isn't asked anew. */
   expiresAt: number;
+  /** How many others had been answered when it failed; null: it hasn't. */
+  failedAfter: number | null;
+  /** After it alone has failed. */
+  rest: Rest | null;
   /** Null: neither waiting for its turn nor under way. */
   asked: PromiseWithResolvers<void> | null;
 }
 
-/** After a failure the source isn't asked for a while. */
+/** After a failure nothing is asked for a while, longer each time. */
 interface Rest {
   readonly until: number;
   readonly lengthMs: number;
@@ -46,6 +51,7 @@ export class SharedSearches<Answer> {
   readonly #questions = new Map<string, Question<Answer>>();
   readonly #waiting = new Set<Question<Answer>>();
   #underWay = 0;
+  #answered = 0;
   #rest: Rest | null = null;
   /** Counts the questions that were begun, and tells of each guest which was his last. */
   #turn = 0;
@@ -123,11 +129,13 @@ export class SharedSearches<Answer> {
     try {
       question.answer = await question.search();
       question.expiresAt = this.#now() + LIFETIME_MS;
+      question.failedAfter = null;
+      question.rest = null;
+      this.#answered += 1;
       this.#rest = null;
     } catch (error) {
       if (!(error instanceof Refusal)) reportFault(error);
-      // Those that fail together are one failure.
-      if (this.#rest === rest) this.#restAfter(rest);
+      this.#failed(question, rest);
     }
     this.#underWay -= 1;
     question.asked?.resolve();
@@ -135,12 +143,35 @@ export class SharedSearches<Answer> {
     this.#begin();
   }
 
-  #restAfter(last: Rest | null): void {
+  /** `rest`: the source's last one before the question began. */
+  #failed(question: Question<Answer>, rest: Rest | null): void {
+    const { failedAfter } = question;
+    question.failedAfter = this.#answered;
+    if (failedAfter !== null && failedAfter !== this.#answered) {
+      // The source answers others: it is this question that it has trouble with.
+      question.rest = this.#restAfter(question.rest);
+      question.expiresAt = question.rest.until;
+    } else if (this.#rest === rest) {
+      // Those that fail together are one failure.
+      this.#rest = this.#restAfter(rest);
+    }
+  }
+
+  #restAfter(last: Rest | null): Rest {
     const lengthMs = last ? Math.min(2 * last.lengthMs, LONGEST_REST_MS) : SHORTEST_REST_MS;
-    this.#rest = { until: this.#now() + lengthMs, lengthMs };
+    return { until: this.#now() + lengthMs, lengthMs };
   }
 }
 
 function newQuestion<Answer>(search: () => Promise<Answer>): Question<Answer> {
-  return { guests: new Set(), search, lookedAt: 0, answer: null, expiresAt: 0, asked: null };
+  return {
+    guests: new Set(),
+    search,
+    lookedAt: 0,
+    answer: null,
+    expiresAt: 0,
+    failedAfter: null,
+    rest: null,
+    asked: null,
+  };
 }

@@ -43,7 +43,7 @@ export class GuestCatalog {
     const { id } = this.#access.authenticate(session, scope);
     const part = parseCatalogPart(offset, limit, query);
     if (part.query.length < MIN_SEARCH) return this.savedPage(id, part);
-    return this.#paged.page(session, part, scope);
+    return this.#paged.page(session, id, part, scope);
   }
 
   /** For a guest who is known already. */

@@ -6,6 +6,7 @@ import { isWireId } from '../../../remote/credentials.ts';
 import { isGuestName, isGuestText, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { dropOldest } from './drop-oldest.ts';
 import type { GuestAccess } from './guest-access.ts';
+import { JoinedTexts } from './joined-texts.ts';
 
 /** More than a room has guests: each phone repeats the search that stands in its field. */
 const MOST_SEARCHES = 250;
@@ -25,6 +26,8 @@ export class GuestSongs {
   #versions: readonly LibraryVersion[] = [];
   /** What each version is found by; null: it isn't for guests. */
   readonly #texts: (string | null)[] = [];
+  /** The same; null: something has changed since. */
+  #joined: JoinedTexts | null = null;
   /** By the words that were looked for, the latest last. */
   readonly #found = new Map<string, readonly LibraryVersion[]>();
 
@@ -54,11 +57,17 @@ export class GuestSongs {
     this.#follow();
     const terms = termsOf(query);
     const key = terms.join(' ');
-    const found = this.#found.get(key) ?? this.#versions.filter((_, place) => hasTerms(this.#texts[place], terms));
+    const found = this.#found.get(key) ?? this.#search(terms);
     this.#found.delete(key);
     this.#found.set(key, found);
     dropOldest(this.#found, MOST_SEARCHES);
     return found;
+  }
+
+  #search(terms: readonly string[]): readonly LibraryVersion[] {
+    if (terms.length === 0) return this.#versions.filter((_, place) => this.#texts[place] !== null);
+    this.#joined ??= new JoinedTexts(this.#texts.map((text) => text ?? ''));
+    return this.#joined.find(terms).flatMap((place) => this.#versions[place] ?? []);
   }
 
   #follow(): void {
@@ -86,6 +95,7 @@ export class GuestSongs {
     });
     this.#rules = rules;
     this.#versions = versions;
+    if (changed.length > 0) this.#joined = null;
     this.#forget(changed);
   }
 

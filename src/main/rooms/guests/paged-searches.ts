@@ -42,10 +42,9 @@ export class PagedSearches {
     this.#searches = new KeptForGuests(MOST_SEARCHES, access.now);
   }
 
-  /** What is known by now, or in a moment. Phones look again for the rest. */
-  async page(session: unknown, part: CatalogPart, scope: string): Promise<GuestCatalogPage> {
+  /** What is known by now, or in a moment. Phones look again for the rest. `id`: of the guest whose session it is. */
+  async page(session: unknown, id: string, part: CatalogPart, scope: string): Promise<GuestCatalogPage> {
     const { offset, limit, query } = part;
-    const { id } = this.#access.authenticate(session, scope);
     const name = JSON.stringify([scope, query]);
     const known = this.#searches.all(id)?.get(name);
     if (offset > 0 && !known?.offsets.has(offset)) throw guestDenied();

@@ -28,8 +28,8 @@ export interface CatalogCandidate {
   readonly track: GuestProviderTrack;
   readonly recording: RecordingKey;
   readonly source: VersionSourceId;
-  /** Of the source, when the song was found. Null: it can be had whatever becomes of the catalog that it was found in. */
-  readonly generation: string | null;
+  /** Of the source, when the song was found. */
+  readonly generation: string;
 }
 
 /** What is known by now. */
@@ -100,7 +100,7 @@ export class ProviderSearch {
       const { tracks, nextCursor } = page;
       const isUsable = nextCursor === null || (nextCursor !== cursor && CURSOR.test(nextCursor));
       if (!isUsable || this.#providers.generation('karaokenerds') !== generation) throw new Refusal(CHANGED);
-      return { candidates: candidatesOf(tracks, 'karaokenerds', null), nextCursor };
+      return { candidates: candidatesOf(tracks, 'karaokenerds', generation), nextCursor };
     };
 
     const pages: CandidatePage[] = [];
@@ -145,7 +145,7 @@ export class ProviderSearch {
 function candidatesOf(
   tracks: readonly GuestProviderTrack[],
   source: VersionSourceId,
-  generation: string | null,
+  generation: string,
 ): readonly CatalogCandidate[] {
   return tracks.slice(0, MOST_ROWS).flatMap((track) => {
     const recording = recordingKeyFor(track.source, null);

@@ -59,7 +59,7 @@ export class RemoteCatalog {
     const blacklist = blacklistOf(settings);
     const generations = new Map(this.sources().map((source) => [source, this.#providers.generation(source)]));
     return candidates.filter(({ track, recording, source, generation }) => {
-      if (!generations.has(source) || (generation !== null && generations.get(source) !== generation)) return false;
+      if (generations.get(source) !== generation) return false;
       if (blacklist.isBlocked(track) || (track.reverseTitleGuess && blacklist.isBlocked(reversed(track)))) return false;
       if (ageRestricted && track.rating !== 'clean') return false;
       const version = recordings.get(recording);

@@ -43,7 +43,8 @@ export function nextTurn(
   return isPassedOver ? firstFreeTurn(state, settings, nowMs, missingSongs) : staged;
 }
 
-function firstFreeTurn(
+/** Whose turn the host reads as the next while nobody is staged. */
+export function firstFreeTurn(
   state: ShowState,
   settings: Settings,
   nowMs: number,

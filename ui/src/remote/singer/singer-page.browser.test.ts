@@ -89,6 +89,23 @@ test('a hasty hand asks once, and no song moves under it', async () => {
   expect(ownRequests()).toHaveLength(3);
 });
 
+test('a double tap on the search field, which moves up, asks for no song', async () => {
+  await joinAs('Ann');
+  await page.evaluate(() => scrollTo(0, 0));
+  const field = await (await find('Search host library')).boundingBox();
+  if (!field) throw new Error('The field is out of sight.');
+  // The "Request" buttons are on this side.
+  const [x, y] = [field.x + field.width - 30, field.y + field.height / 2];
+  await page.touchscreen.tap(x, y);
+  await page.touchscreen.tap(x, y);
+  // Now the finger means the song.
+  await wait(500);
+  expect(ownRequests()).toEqual([]);
+  await page.touchscreen.tap(x, y);
+  await hear('Request received.');
+  expect(ownRequests()).toHaveLength(1);
+});
+
 test('a song says how its request stands, as long as that waits', async () => {
   await joinAs('Ann');
   const button = await find('Request Kettle Song');

@@ -183,6 +183,9 @@ test('the search field stays under the head while somebody types', async () => {
   await page.keyboard.type('!');
   await hear('Could not search songs.');
   expect(await topOf('Search host library')).toBeCloseTo(top, -1);
+  await page.setOfflineMode(false);
+  // Long before the next refresh.
+  await page.waitForSelector('.library::-p-text(No songs match your search.)', { timeout: 5_000 });
 });
 
 test('a guest whose request got no answer learns what became of it', async () => {

@@ -104,6 +104,17 @@ test('a double tap on the search field, which moves up, asks for no song', async
   await page.touchscreen.tap(x, y);
   await hear('Request received.');
   expect(ownRequests()).toHaveLength(1);
+
+  // Who has only missed a button presses it at once.
+  const button = await page.$eval('.songs li:last-child .button:last-child', (last) => {
+    last.scrollIntoView({ block: 'center' });
+    const { left, top } = last.getBoundingClientRect();
+    return { left, top };
+  });
+  // A tap would be drawn to it.
+  await page.mouse.click(button.left + 9, button.top - 5);
+  await page.mouse.click(button.left + 9, button.top + 9);
+  await expect.poll(ownRequests).toHaveLength(2);
 });
 
 test('a song says how its request stands, as long as that waits', async () => {

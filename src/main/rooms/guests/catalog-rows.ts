@@ -31,6 +31,7 @@ export function catalogRows(
   saved: readonly LibraryVersion[],
   candidates: readonly CatalogCandidate[],
   shown: readonly CatalogRow[],
+  most: number,
 ): readonly CatalogRow[] {
   const { songs, videos } = sortedOut(saved);
   if (videos.length === 0 && candidates.length === 0 && shown.length === 0) return songs;
@@ -49,13 +50,15 @@ export function catalogRows(
   };
   const kept = new Set(shown.flatMap(asItIsNow));
   const isNew = (row: CatalogRow) => !kept.has(row);
-  const newSongs = kept.size === 0 ? songs : songs.filter(isNew);
+  const newSongs = songs.slice(0, most).filter(isNew);
   const foundSongs = [...found.values()].filter((row) => row.source !== 'youtube' && isNew(row));
+  const first = [...kept, ...newSongs, ...foundSongs];
+  if (first.length >= most) return first;
   const foundVideos = [...found.values()].filter((row) => row.source === 'youtube' && isNew(row));
   const others = [allSongKeys(songs), new Set([...kept, ...foundSongs].flatMap(songKeysOf))];
   const newVideos = withoutSongs(videos.filter(isNew), others);
   const lastVideos = withoutSongs(foundVideos, [...others, new Set(newVideos.flatMap(songKeysOf))]);
-  return [...kept, ...newSongs, ...foundSongs, ...newVideos, ...lastVideos];
+  return [...first, ...newVideos, ...lastVideos];
 }
 
 function withoutSongs(rows: readonly CatalogRow[], keys: readonly ReadonlySet<string>[]): readonly CatalogRow[] {

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import type { VersionSourceId } from '../../../domain/songs/version-source.ts';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
@@ -120,6 +121,27 @@ test('a result can be asked for by its finder, while it may be sung', async () =
   expect(resolve(OTHER)).toBe(null);
   trial.now += 10 * 60_000;
   expect(resolve()).toBe(null);
+});
+
+test('what was found with an account goes with it, and nobody gets a song of a hidden source by another one’s way', async () => {
+  let account = 'first';
+  let sources: readonly VersionSourceId[] = ['local', 'karaokenerds', 'karafun', 'youtube'];
+  const trial = readingTrial([], {
+    ...finding({ karafun: [karaFunTrack(1, 'Lo', 'New Moon')], youtube: [youTubeTrack('y1', 'Cem', 'Moon River')] }),
+    sources: () => sources,
+    generation: (source) => (source === 'karafun' ? account : ''),
+  });
+  const { items } = await search(trial, 0);
+  const canAsk = () => items.map(({ id }) => trial.remote.resolve(id, GUEST.id, trial.state, trial.settings) !== null);
+  expect(canAsk()).toEqual([true, true]);
+  account = 'second';
+  expect(canAsk()).toEqual([false, true]);
+  const { source } = karaokeNerdsTrack('y1', 'Cem', 'Moon River');
+  const versions = [song('known', 'Cem', 'Moon River', { source, discoveryOrigin: 'karaokenerds' })];
+  trial.state = { ...trial.state, versions };
+  expect(canAsk()).toEqual([false, true]);
+  sources = ['local', 'karafun', 'youtube'];
+  expect(canAsk()).toEqual([false, false]);
 });
 
 test('a guest who is sent away during a search gets nothing', async () => {

@@ -1,6 +1,8 @@
 import { blacklistOf } from '../../../domain/show/allowed-versions.ts';
+import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { beforeAbort } from '../../../shared/before-abort.ts';
+import { remembered } from '../../../shared/remembered.ts';
 import { type CatalogPart, catalogPage } from './catalog-page.ts';
 import { type CatalogRow, catalogRows, isCandidate } from './catalog-rows.ts';
 import { type GuestAccess, guestDenied } from './guest-access.ts';
@@ -47,11 +49,10 @@ export class PagedSearches {
   /** What is known by now, or in a moment. Phones look again for the rest. `id`: of the guest whose session it is. */
   async page(session: unknown, id: string, part: CatalogPart, scope: string): Promise<GuestCatalogPage> {
     const { offset, limit, query } = part;
-    const name = JSON.stringify([scope, query]);
-    const known = this.#searches.all(id)?.get(name);
+    const known = this.#searches.all(id)?.get(query);
     if (offset > 0 && !known?.offsets.has(offset)) throw guestDenied();
     const search = known ?? { rows: [], basis: [], seen: null, offsets: new Set([0]), pages: 1 };
-    this.#searches.keep(id, name, search);
+    this.#searches.keep(id, query, search);
 
     const isMore = offset > 0 && offset >= (search.seen ?? 0);
     const tooLong = AbortSignal.timeout(isMore ? PATIENCE_FOR_MORE_MS : PATIENCE_MS);
@@ -90,15 +91,26 @@ export class PagedSearches {
     const state = this.#access.state();
     const settings = this.#access.settings();
     const saved = this.#songs.find(query);
-    const basis = [most, saved, state.versions, state.policy, blacklistOf(settings), this.#remote.scope(), ...answers];
+    const basis = [
+      most,
+      nameOf(saved),
+      nameOf(state.versions),
+      state.policy,
+      blacklistOf(settings),
+      this.#remote.scope(),
+      ...answers,
+    ];
     if (isSame(basis, search.basis)) return;
     // What was found stays found, also when its service is just being asked anew.
     const found = new Set([...answers.flat(), ...search.rows.filter(isCandidate)]);
     const candidates = this.#remote.visible(state, [...found], settings);
-    search.rows = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0)).slice(0, most);
+    search.rows = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0), most).slice(0, most);
     search.basis = basis;
   }
 }
+
+/** Tells lists apart without keeping them: each is as long as the library, and a search outlives many. */
+const nameOf = remembered((_list: readonly LibraryVersion[]) => Symbol());
 
 function allOf(coming: readonly Promise<void>[]): Promise<unknown> | null {
   return coming.length === 0 ? null : Promise.all(coming);

@@ -125,19 +125,24 @@ test('when the catalog of Karaoke Nerds is replaced, the new one is read from it
   expect(pageKaraokeNerds).toHaveBeenCalledTimes(4);
 });
 
-test.each<[string, string, () => string]>([
-  ['leads back to itself', 'here', () => 'first'],
-  ['is no cursor', 'a b', () => 'first'],
-  ['belongs to other settings', 'there', () => crypto.randomUUID()],
-])('a page of Karaoke Nerds whose next one %s doesn’t count', async (_, nextCursor, generation) => {
+test.each<[string, string, string]>([
+  ['whose next one leads back to itself', 'here', 'first'],
+  ['whose next one is no cursor', 'a b', 'first'],
+  ['that was found with other settings', 'there', 'second'],
+])('a page of Karaoke Nerds %s doesn’t count', async (_, nextCursor, meanwhile) => {
   const tracks = [karaokeNerdsTrack('k1', 'Ida', 'Moon')];
+  let settings = 'first';
   const service = searchIn({
-    generation,
-    pageKaraokeNerds: async (_query, cursor) =>
-      cursor === null ? { tracks, nextCursor: 'here' } : { tracks, nextCursor },
+    generation: () => settings,
+    async pageKaraokeNerds(_query, cursor) {
+      if (cursor === null) return { tracks, nextCursor: 'here' };
+      settings = meanwhile;
+      return { tracks, nextCursor };
+    },
   });
   const look = () => service.findInPages('ana', 'moon', { policy }, 2);
   await Promise.all(look().coming);
   await Promise.all(look().coming);
-  expect(titles(look()).length).toBeLessThan(2);
+  settings = 'first';
+  expect(titles(look())).toEqual(['Moon']);
 });

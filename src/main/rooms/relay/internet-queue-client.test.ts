@@ -163,6 +163,28 @@ test('guests who leave in the middle of a search make nobody else wait for the n
   expect(await asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
 });
 
+test('a relay that refused a try because the phone had gone is soon served the quick way again', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  await client.start({ slug: 'friday' });
+  const ask = await phone();
+  const session = await joinAs(ask);
+  const gone = await search(ask, session);
+  gone.leave();
+  await expect(gone.asked).rejects.toThrow('aborted');
+  await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 5_000 });
+  const before = await refusedBy(relay);
+  gone.end();
+  await vi.waitUntil(async () => (await refusedBy(relay)) === before + 1, { timeout: 5_000 });
+  await relay.trouble('/v1/relay/host/reply', { answer: json(409, {}), isDone: true, times: 1 });
+  expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  const { asked, end } = await search(ask, session);
+  for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
+  end();
+  expect(await asked).toMatchObject({ status: 200 });
+});
+
 test('a relay that wants all answers before the next poll gets them so, and is seldom tried again', async () => {
   onTestFinished(() => void vi.useRealTimers());
   const strict = await startRelay({ takesLateAnswers: false });
@@ -182,6 +204,8 @@ test('a relay that wants all answers before the next poll gets them so, and is s
     await vi.waitUntil(async () => (await refusedBy(strict)) === refused, { timeout: 5_000 });
     const found = await search(ask, session);
     const snapshot = ask('snapshot', {}, session);
+    // Time enough for the next poll.
+    await wait(100);
     found.end();
     expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
     expect(await snapshot).toMatchObject({ status: 200 });

@@ -122,7 +122,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
 
   obstacle({ id }: LibraryVersion, isHere: boolean): string | null {
     const refusal = this.#refusal();
-    if (refusal !== null || (isHere && this.#isCurrent(id)) || !this.#queue.hasGivenUp(id)) return refusal;
+    if (refusal !== null || !this.#queue.hasGivenUp(id) || (isHere && this.#isCurrent(id))) return refusal;
     return this.#queue.failureOf(id);
   }
 

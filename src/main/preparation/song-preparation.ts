@@ -26,7 +26,7 @@ interface RefusedStart {
   readonly sentence: string;
   /** Nobody has to do anything about it. */
   readonly passes: boolean;
-  /** With another one the song is tried again. */
+  /** With another file the song is tried again. */
   readonly media: MediaRow | null;
   readonly until: number;
 }
@@ -37,7 +37,7 @@ export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSup
 export interface SongPreparation {
   /** Asks the disk. */
   isHere(versionId: string): boolean;
-  /** For whole queues: its file was there when all were last looked at, and nothing but the host's hand is missing. */
+  /** For whole queues: its file was there when all were last looked at, and its supplier knows of nothing in its way. */
   isReady(versionId: string): boolean;
   /** As the supplier's: what only the host can put right before the song starts by itself. */
   obstacle(version: LibraryVersion): string | null;
@@ -57,7 +57,7 @@ export interface SongPreparation {
   mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
   readonly coming: ComingSongs;
-  /** The songs that are neither here nor on their way, of the host and from elsewhere: their turns are passed over. */
+  /** The songs that can't be sung as things are, of the host and from elsewhere: their turns are passed over. */
   readonly missingSongs: ReadonlySet<string>;
 
   /** After each change of the show: everybody who waits for songs hears how far they are. */
@@ -191,8 +191,8 @@ export function createSongPreparation(
     startRefused,
     forgive(provider) {
       for (const versionId of refusedStarts.keys()) {
-        if (byId.find(running.state.versions, versionId)?.source?.provider === provider)
-          refusedStarts.delete(versionId);
+        const source = byId.find(running.state.versions, versionId)?.source;
+        if (source?.provider === provider) refusedStarts.delete(versionId);
       }
     },
     prepare(version) {
@@ -231,7 +231,6 @@ export function createSongPreparation(
       if (before && basis.some((part, place) => part !== before[place])) followQueue();
     },
     arrived(versionId) {
-      refusedStarts.delete(versionId);
       services.mediaReview.fileCame(versionId);
       publish();
     },

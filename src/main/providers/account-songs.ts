@@ -239,8 +239,9 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       const isLost = isTimeout(error) || isLineLost(error);
       this.#heard(!isLost);
       if (isLost) throw new NoConnection(this.#service.sentences.unavailable, { cause: error });
-      const isPassing = error instanceof Refusal && error.message === this.#service.sentences.unavailable;
-      throw isPassing ? new PassingTrouble(error.message, { cause: error }) : error;
+      // It answers, and says that it can't now.
+      const isBusy = error instanceof Refusal && error.message === this.#service.sentences.unavailable;
+      throw isBusy ? new PassingTrouble(error.message, { cause: error }) : error;
     }
   }
 

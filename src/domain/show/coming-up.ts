@@ -1,5 +1,5 @@
 import type { Settings } from '../settings/settings.ts';
-import { isVersionAllowed } from './allowed-versions.ts';
+import { blacklistOf, isVersionAllowed } from './allowed-versions.ts';
 import { orderedFuture } from './ordered-future.ts';
 import { performersOf } from './request-status.ts';
 import { isHeld, requestAvailable } from './singer-availability.ts';
@@ -43,7 +43,8 @@ export function nextTurn(
   return isPassedOver ? firstFreeTurn(state, settings, nowMs, missingSongs) : staged;
 }
 
-function firstFreeTurn(
+/** Whose turn the host reads as the next while nobody is staged. */
+export function firstFreeTurn(
   state: ShowState,
   settings: Settings,
   nowMs: number,
@@ -54,9 +55,18 @@ function firstFreeTurn(
   );
 }
 
+interface RememberedQueue {
+  /** Everything that decides beside the order. */
+  readonly inputs: readonly unknown[];
+  readonly queue: readonly QueueRequest[];
+}
+
+/** By the order, which is another one as soon as a singer of the queue comes back. */
+const remembered = new WeakMap<readonly QueueRequest[], RememberedQueue>();
+
 /**
  * The queue for everybody who doesn't read why a turn is passed over: it begins with who is next, also while nobody is
- * staged because no song is ready.
+ * staged because no song is ready. Every phone asks for it: it is worked out once for each state of the show.
  */
 export function queueFromNext(
   state: ShowState,
@@ -64,9 +74,14 @@ export function queueFromNext(
   nowMs: number,
   missingSongs: ReadonlySet<string>,
 ): readonly QueueRequest[] {
-  const queue = orderedFuture(state, settings.rotationMode, nowMs);
+  const order = orderedFuture(state, settings.rotationMode, nowMs);
+  const inputs = [state.versions, state.policy, blacklistOf(settings), missingSongs];
+  const known = remembered.get(order);
+  if (known?.inputs.every((input, place) => input === inputs[place])) return known.queue;
   const next = nextTurn(state, settings, nowMs, missingSongs) ?? firstFreeTurn(state, settings, nowMs, missingSongs);
-  return next && next !== queue[0] ? [next, ...queue.filter((request) => request !== next)] : queue;
+  const queue = next && next !== order[0] ? [next, ...order.filter((request) => request !== next)] : order;
+  remembered.set(order, { inputs, queue });
+  return queue;
 }
 
 /** The next turns that somebody is named for. */

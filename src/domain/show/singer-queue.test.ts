@@ -74,6 +74,23 @@ test('lists begin with who is next, also while nothing is ready and nobody is st
   expect(order('download')[0]).toBe('song');
 });
 
+test('a list is the same one until the show, its songs or the time name somebody else', () => {
+  const singers = show.singers.map((singer) =>
+    singer.id === 'bo' ? { ...singer, unavailableUntilMs: NOW + 1 } : singer,
+  );
+  const waiting = { ...show, singers };
+  const missing = new Set(['song']);
+  const read = (state: ShowState, nowMs: number, songs: ReadonlySet<string>) =>
+    queueFromNext(state, DEFAULT_SETTINGS, nowMs, songs);
+  const away = read(waiting, NOW, missing);
+  expect(read({ ...waiting, revision: 9 }, NOW - 1, missing)).toBe(away);
+  expect(away[0]?.id).toBe('2');
+  expect(read(waiting, NOW + 1, missing)[0]?.id).toBe('4');
+  expect(read(waiting, NOW + 1, new Set(['song', 'download']))[0]?.id).toBe('2');
+  const policy = { ...show.policy, excludeVersionIds: ['blocked', 'download'] };
+  expect(read({ ...waiting, policy }, NOW + 1, missing)[0]?.id).toBe('2');
+});
+
 test('all singers by name, with what the room may see of them', () => {
   const options = { content: 'all-singers', showPoints: true, showSongsSung: true } as const;
   const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isReady, NO_MISSING_SONGS);

@@ -169,6 +169,19 @@ test('a moved song is missing, can not be queued, and comes back with its reques
   expect(trial.state).toMatchObject({ revision, requests: [{ versionId: id, status: 'accepted' }] });
 });
 
+test('a drive that vanishes is noted as a whole, also while the host has hidden the songs on it', async () => {
+  const titles = ['One', 'Two', 'Three'];
+  await importSongs(...titles.map((title) => file(title, 'drive', `${title}.mp4`)), file('here', 'Here.mp4'));
+  trial.settings = { ...trial.settings, sourceVisibility: { ...trial.settings.sourceVisibility, local: false } };
+  expect(await ask(library.getMissingLocalMedia)).toEqual([]);
+  renameSync(join(trial.folder, 'drive'), join(trial.folder, 'elsewhere'));
+  const { broadcasts } = trial;
+  await ask(library.getMissingLocalMedia);
+  expect(services.mediaReview.missingSongs).toEqual(new Set(titles.map(idOf)));
+  expect(trial.broadcasts).toBe(broadcasts + 1);
+  expect(await ask(library.reviewMedia, crypto.randomUUID())).toMatchObject({ checked: 0, issues: [] });
+});
+
 test('a replacement with other content is asked about, loses its rating and its promotion', async () => {
   await importSongs(file('one', 'One.mp4'), file('two', 'Two.mp4'));
   const id = idOf('One');

@@ -113,6 +113,31 @@ test.each<[string, meanwhile: () => void, answer: HostActionResult]>([
   expect(await press()).toEqual(answer);
 });
 
+test('Play takes the turn that the host reads as the next, and sings nobody else’s song when it can’t start', async () => {
+  const { running, services } = trial;
+  const queue = (id: string) =>
+    trial.perform(
+      { type: 'addVersion', version: { id, title: id, artist: '', rating: 'clean' } },
+      { type: 'request', requestId: `of ${id}`, singerId: 's1', versionId: id },
+    );
+  const unavailable = { ok: false, error: 'The source file is unavailable. Relink the song in Song Library.' };
+  running.writeSettings({ ...running.settings, rotationMode: 'fifo' });
+  queue('failed');
+  queue('coming');
+  services.mediaReview = { ...services.mediaReview, missingSongs: new Set(['failed']) };
+  trial.perform({ type: 'removeRequest', requestId: 'r1' });
+  expect(await press()).toEqual(unavailable);
+  expect(running.state.stagedRequestId).toBe('of coming');
+
+  // Its file vanishes after all were last looked at, and another singer's song is there.
+  queue('here');
+  const media = running.store.media('v1');
+  running.store.save(running.state, media ? [{ ...media, id: 'here' }] : []);
+  trial.perform({ type: 'release' });
+  expect(await press()).toEqual(unavailable);
+  expect(status()).toBeUndefined();
+});
+
 test('with nothing to sing the singer display stays closed', async () => {
   trial.perform({ type: 'removeRequest', requestId: 'r1' });
   expect(await press()).toEqual({ ok: false, error: 'No eligible accepted request' });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostActionResult } from '../../bridges/show.ts';
+import { firstFreeTurn } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -55,10 +56,25 @@ export function createTransportActions(
     return { opening };
   };
 
+  /**
+   * The turn that the host has read as the next. Also when its file has vanished since then: he hears so, and no other
+   * song takes its place.
+   */
+  const stageNext = async (): Promise<HostActionResult> => {
+    const { executeHostCommand, preparation, showAutomation } = services;
+    const next = firstFreeTurn(running.state, running.settings, Date.now(), preparation.missingSongs);
+    showAutomation.suspendStaging();
+    try {
+      return await executeHostCommand({ type: 'stage', ...(next && { requestId: next.id }) }, true);
+    } finally {
+      showAutomation.allowStaging();
+    }
+  };
+
   /** Stages where needed, opens the singer display and plays, unless the song changed while its page loaded. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
     if (!running.state.playback && running.state.stagedRequestId === null) {
-      const staged = await services.executeHostCommand({ type: 'stage' }, true);
+      const staged = await stageNext();
       if (!staged.ok) return staged;
       if (!isCurrent()) return CANCELLED;
     }

@@ -73,7 +73,7 @@ export class AccountSearch<Song extends FoundSong> {
       return { status: 'ok', searchId: this.#last.id, songs };
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refusal)) this.#running.reportFault(error);
-      const status = this.#account.signIn ? 'unavailable' : 'disconnected';
+      const status = this.#account.accountScope ? 'unavailable' : 'disconnected';
       return { status, songs: [], message: this.#unavailable };
     }
   }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ProviderAccountStatus } from '../../bridges/karaoke-providers.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
+import { Retries } from './retries.ts';
 import { CREDENTIALS, type SavedCredentials, type SavedSession, SESSION, Vault, VaultError } from './vault.ts';
 import type { VaultKey } from './vault-key.ts';
 
@@ -29,6 +30,22 @@ export interface NewSignIn<Own extends SignIn, Status> {
   readonly status: Partial<Status>;
 }
 
+/** One try to sign in. */
+export interface Attempt<Own extends SignIn, Status> {
+  /** Null: there is nothing to sign in with. */
+  work(signal: AbortSignal): Promise<NewSignIn<Own, Status> | null>;
+  /** What the host reads of a failure. */
+  failed(error: unknown): Partial<Status>;
+  /** The service has neither let the host in nor refused him. */
+  isUnanswered(error: unknown): boolean;
+}
+
+/**
+ * "new": with what the host gives. "saved": with what was saved. "quiet": the same, and he hears of it only once the service
+ * has answered.
+ */
+export type AttemptKind = 'new' | 'saved' | 'quiet';
+
 /** What lies in a vault after something was to be saved there. */
 export type Saved = 'saved' | 'nothing' | 'an earlier one';
 
@@ -48,7 +65,9 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
   #signIn: Own | null = null;
   /** Ends what the account has given leave to. A session that is renewed leaves it as it is. */
   #leave: { readonly accountScope: string; readonly end: AbortController } | null = null;
-  #connecting: { readonly end: AbortController; readonly done: Promise<void> } | null = null;
+  #connecting: { readonly kind: AttemptKind; readonly end: AbortController; readonly done: Promise<void> } | null =
+    null;
+  readonly #retries = new Retries();
 
   /** `accountChanged`: what the host reads when a song falls silent because he has left the account. */
   constructor(running: Running, key: VaultKey, provider: string, signedOut: Status, accountChanged: string) {
@@ -65,8 +84,9 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     return this.#status;
   }
 
+  /** Null also while its session is renewed. */
   get signIn(): Own | null {
-    return this.#signIn;
+    return this.#connecting ? null : this.#signIn;
   }
 
   /** Names the account whose songs can be had: the same one while its session is renewed. */
@@ -74,8 +94,9 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     return this.#leave?.accountScope ?? null;
   }
 
+  /** A saved sign-in that is quietly tried again may come to nothing, and counts only when it holds. */
   get isConnecting(): boolean {
-    return this.#connecting !== null;
+    return this.#connecting !== null && (this.#connecting.kind !== 'quiet' || this.#signIn !== null);
   }
 
   /** Resolves when no sign-in is under way. */
@@ -84,35 +105,34 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
   }
 
   /**
-   * One sign-in at a time: who wants another one meanwhile gets this one. `work` gives null when there is nothing to sign
-   * in with; `failed` says what the host reads of a failure. `isRenewal`: he hears of nothing else.
+   * One sign-in at a time: who wants another one meanwhile gets this one, unless it is a quiet one. Where the service gives no
+   * answer, a sign-in that holds stays as it is, and what was saved is tried again by itself.
    */
-  begin(
-    work: (signal: AbortSignal) => Promise<NewSignIn<Own, Status> | null>,
-    failed: (error: unknown) => Partial<Status>,
-    isRenewal = false,
-  ): Promise<void> {
-    if (this.#connecting) return this.#connecting.done;
+  begin(attempt: Attempt<Own, Status>, kind: AttemptKind): Promise<void> {
+    const other = this.#connecting;
+    if (other && (other.kind !== 'quiet' || kind === 'quiet')) return other.done;
+    other?.end.abort();
     const end = new AbortController();
+    const told = this.#status;
     const run = async () => {
       try {
-        const found = await work(end.signal);
+        const found = await attempt.work(end.signal);
         if (end.signal.aborted) return;
         this.#connecting = null;
+        this.#retries.stop();
         if (found) this.install(found);
         else this.lose({});
       } catch (error) {
         if (end.signal.aborted) return;
         this.#connecting = null;
         this.#reportUnlessTold(error);
-        this.lose(failed(error));
+        this.#fail(attempt, kind, error, told);
       }
     };
-    const { retrySavedSignIn } = this.#status;
-    this.#signIn = null;
     const done = Promise.resolve().then(run);
-    this.#connecting = { end, done };
-    if (!isRenewal) this.#publish({ state: 'connecting', retrySavedSignIn } as Partial<Status>);
+    this.#connecting = { kind, end, done };
+    const { retrySavedSignIn } = told;
+    if (kind !== 'quiet') this.#publish({ state: 'connecting', retrySavedSignIn } as Partial<Status>);
     return done;
   }
 
@@ -148,6 +168,7 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
   close(): void {
     this.#connecting?.end.abort();
     this.#connecting = null;
+    this.#retries.stop();
     this.#signIn = null;
     this.#endLeave(this.#accountChanged);
   }
@@ -161,6 +182,18 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
   /** `scope`: only what belongs to this account; null: whatever is there. */
   async forget(vault: Pick<Vault<SavedSession>, 'clear'>, scope: string | null): Promise<boolean> {
     return vault.clear(scope).then(() => true, this.#reportUnlessTold);
+  }
+
+  /** `told`: what the host has read before this attempt. */
+  #fail(attempt: Attempt<Own, Status>, kind: AttemptKind, error: unknown, told: Status): void {
+    const isOpen = attempt.isUnanswered(error) || (this.#signIn !== null && isLocked(error));
+    if (kind !== 'new') {
+      if (isOpen) this.#retries.start(() => void this.begin(attempt, 'quiet'));
+      else this.#retries.stop();
+    }
+    const status = attempt.failed(error);
+    if (!isOpen) this.lose(status);
+    else if (kind !== 'quiet') this.#publish(this.#signIn ? { ...told, message: status.message } : status);
   }
 
   readonly #reportUnlessTold = (error: unknown): false => {
@@ -179,3 +212,5 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     this.changed();
   }
 }
+
+const isLocked = (error: unknown): boolean => error instanceof VaultError && error.reason === 'unavailable';

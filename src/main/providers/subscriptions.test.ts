@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, test as anyTest, beforeEach, describe, expect } from 'vitest';
 import type { Trouble } from '../../../test/service/serve-questions.ts';
 import { PassingTrouble } from '../preparation/preparation-queue.ts';
@@ -93,7 +94,7 @@ describe.each(KINDS)('$name:', (kind) => {
     expect(trial.provider.account.status).toMatchObject({ state: 'disconnected', message: null });
   });
 
-  test('a saved sign-in waits while the store for secrets is locked or the line is dead', async () => {
+  test('a saved sign-in waits while the store for secrets is locked, and comes by itself once there is a line', async () => {
     await trial.provider.signInWithFile();
     trial.secrets.isLocked = true;
     const provider = trial.restart();
@@ -105,8 +106,19 @@ describe.each(KINDS)('$name:', (kind) => {
     await provider.restore();
     expect(account.status).toMatchObject({ state: 'disconnected', message: away, retrySavedSignIn: true });
     trial.service.trouble('/', null);
-    await provider.restore();
-    expect(state()).toBe('connected');
+    await expect.poll(state, patiently).toBe('connected');
+  });
+
+  test('who signs out while there is no line stays out', async () => {
+    await trial.provider.signInWithFile();
+    trial.service.trouble('/', { answer: 'cut' });
+    await trial.restart().restore();
+    await trial.provider.account.disconnect();
+    trial.service.trouble('/', null);
+    const { length } = trial.service.seen;
+    // Longer than the pause before it would be tried again.
+    await wait(1500);
+    expect(trial.service.seen).toHaveLength(length);
   });
 
   test('while the system asks for the password of its store, the host can quit', async () => {

@@ -1,13 +1,16 @@
 import type { HostCommand } from '../../bridges/host-command.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
+import type { CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { stopAutomation } from '../playback/show-automation.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { refused } from './failure-answer.ts';
 
+type Wish = HostCommand | CommandOf<'stage'>;
+
 /** `byTransport`: an action of the transport controls asks, which may do so while it runs. */
-export type ExecuteHostCommand = (command: HostCommand, byTransport: boolean) => Promise<HostActionResult>;
+export type ExecuteHostCommand = (command: Wish, byTransport: boolean) => Promise<HostActionResult>;
 
 /** What the host's wish needs around it: checks that the rules can't make, and whatever has to stop first. */
 export function createHostCommands(
@@ -22,7 +25,7 @@ export function createHostCommands(
     | 'underWay'
   >,
 ): ExecuteHostCommand {
-  const perform = (command: Exclude<HostCommand, { readonly type: 'start' | 'resume' }>): HostActionResult => {
+  const perform = (command: Exclude<Wish, { readonly type: 'start' | 'resume' }>): HostActionResult => {
     const outcome = running.perform(command, 'host');
     return outcome.ok ? { ok: true } : refused(outcome.message);
   };

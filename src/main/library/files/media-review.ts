@@ -22,7 +22,10 @@ export interface MediaReview {
   /** For the host, who waits for it and can cancel it. `id`: of this review. */
   review(id: string): Promise<MediaReviewResult>;
   cancelReview(id: string): void;
-  /** Quietly, for the library's list: ids of versions; null when it could not be found out now. */
+  /**
+   * Quietly, also of sources that the host has hidden: their songs are sung, too. Ids of local songs; null when it could not
+   * be found out now.
+   */
   missing(): Promise<readonly string[] | null>;
   /** Ends every running scan. */
   shutdown(): void;
@@ -33,8 +36,11 @@ const RELINK = 'The source file is unavailable. Right-click the song in Song Lib
 export function createMediaReview(running: LibraryRunning): MediaReview {
   const reviewed = new MediaScan();
   const listed = new MediaScan();
-  const localIds = createVisibleIds(running, isLocalSong);
-  const allIds = createVisibleIds(running, () => true);
+  const localIds = createIds(
+    running,
+    (song) => isLocalSong(song) && sourceIsVisible(song, running.settings.sourceVisibility),
+  );
+  const allIds = createIds(running, () => true);
   let issues: readonly MediaReviewIssue[] = [];
   let missing: readonly string[] = [];
   let missingSongs: ReadonlySet<string> = new Set();
@@ -94,22 +100,19 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
   };
 }
 
-/** Of songs that the host sees: the same list for as long as neither songs nor preferences change. */
-function createVisibleIds(
-  running: LibraryRunning,
-  isMeant: (song: LibraryVersion) => boolean,
-): () => readonly string[] {
+/** Of songs that the show allows: the same list for as long as neither songs nor preferences change. */
+function createIds(running: LibraryRunning, isMeant: (song: LibraryVersion) => boolean): () => readonly string[] {
   let seen: readonly unknown[] = [];
-  let visible: readonly string[] = [];
+  let ids: readonly string[] = [];
   return () => {
     const { state, settings } = running;
     const now = [state.versions, state.policy, settings];
     if (now.some((part, place) => part !== seen[place])) {
       seen = now;
-      visible = visibleVersions(state, settings)
-        .filter((song) => sourceIsVisible(song, settings.sourceVisibility) && isMeant(song))
+      ids = visibleVersions(state, settings)
+        .filter(isMeant)
         .map(({ id }) => id);
     }
-    return visible;
+    return ids;
   };
 }

@@ -5,7 +5,7 @@ import { askKaraFun, type KaraFunQuestion } from '../../../catalog/karafun/ask-k
 import type { AskAccount } from '../../../catalog/karafun/songs.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Running } from '../../running.ts';
-import { Account, type NewSignIn, type Saved, SIGNED_OUT, type SignIn } from '../account.ts';
+import { Account, type Attempt, type NewSignIn, type Saved, SIGNED_OUT, type SignIn } from '../account.ts';
 import type { ProviderCredentials } from '../credentials.ts';
 import type { Access } from '../provider-subscription.ts';
 import { type SavedSession, VaultError } from '../vault.ts';
@@ -34,8 +34,8 @@ export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
     const { karaFun } = this.#running.deployment;
     if (account.signIn || !karaFun) return;
     const { retrySavedSignIn } = account.status;
-    await account.begin(
-      async (signal) => {
+    const attempt: Attempt<KaraFunSignIn, ProviderAccountStatus> = {
+      work: async (signal) => {
         const known = selected ?? (await account.credentials.load().catch(() => null));
         const session = await signInOnPage(this.#running.desktop, karaFun, known, signal);
         await askKaraFun(karaFun, sessionInfo(session), session.sessionKey, signal);
@@ -43,11 +43,13 @@ export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
         // Nothing is waited for before it is saved: a sign-out from here on comes later, and removes it.
         return this.#remember(session, selected);
       },
-      (error) => ({
+      failed: (error) => ({
         message: error instanceof Refusal ? error.message : new AccountError('unavailable').message,
         retrySavedSignIn,
       }),
-    );
+      isUnanswered,
+    };
+    await account.begin(attempt, 'new');
   }
 
   /** Signs in again with what was saved, without a window. */
@@ -56,8 +58,8 @@ export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
     const { karaFun } = this.#running.deployment;
     if (account.signIn || !karaFun) return;
     let saved: SavedSession | null = null;
-    await account.begin(
-      async (signal) => {
+    const attempt: Attempt<KaraFunSignIn, ProviderAccountStatus> = {
+      work: async (signal) => {
         saved = await account.sessions.load();
         signal.throwIfAborted();
         if (!saved) return null;
@@ -65,7 +67,7 @@ export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
         await askKaraFun(karaFun, sessionInfo({ sessionKey, clientId }), sessionKey, signal);
         return { signIn: { sessionKey, clientId, accountScope, mayPlay: true, isRemembered: true }, status: {} };
       },
-      (error) => {
+      failed: (error) => {
         if (hasExpired(error)) {
           void account.forget(account.sessions, saved?.accountScope ?? null);
           return { state: 'expired', message: error.message };
@@ -74,7 +76,9 @@ export class KaraFunAccess implements Access<ProviderAccountStatus, null> {
         const isLocked = error instanceof VaultError && error.reason === 'unavailable';
         return { message: isLocked ? LOCKED : UNREADABLE, retrySavedSignIn: isLocked };
       },
-    );
+      isUnanswered,
+    };
+    await account.begin(attempt, 'saved');
   }
 
   /** All that `work` asks is asked in the name of one sign-in, which still holds at its end. */
@@ -139,6 +143,8 @@ function remarkOn(session: Saved, login: Saved | null): string | null {
 
 const hasExpired = (error: unknown): error is AccountError =>
   error instanceof AccountError && error.trouble === 'expired';
+
+const isUnanswered = (error: unknown): boolean => error instanceof AccountError && !hasExpired(error);
 
 const sessionInfo = ({ clientId }: KaraFunSession): KaraFunQuestion => ({
   path: 'session/info',

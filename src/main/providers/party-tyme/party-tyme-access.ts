@@ -2,12 +2,13 @@ import type { PartyTymeStatus } from '../../../bridges/karaoke-providers.ts';
 import { PartyTymeApi, PartyTymeError } from '../../../catalog/party-tyme/consumer-api.ts';
 import { type PartyTymeSession, readSession } from '../../../catalog/party-tyme/replies.ts';
 import type { PartyTymeSong } from '../../../domain/library/online-songs.ts';
+import { ServiceError } from '../../../machine/ask-service.ts';
 import { beforeAbort } from '../../../shared/before-abort.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { remembered } from '../../../shared/remembered.ts';
 import type { PartyTymePlaces } from '../../deployment.ts';
 import type { Running } from '../../running.ts';
-import { Account, type NewSignIn, SIGNED_OUT, type SignIn } from '../account.ts';
+import { Account, type AttemptKind, type NewSignIn, SIGNED_OUT, type SignIn } from '../account.ts';
 import type { ProviderCredentials } from '../credentials.ts';
 import type { Access } from '../provider-subscription.ts';
 import { type SavedSession, VaultError } from '../vault.ts';
@@ -56,12 +57,13 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
         return newSignIn(session, accountScope, isPremium, saved.includes('saved'));
       },
       () => retrySavedSignIn,
+      'new',
     );
   }
 
   /** Signs in again with what was saved. */
   async restore(): Promise<void> {
-    if (!this.account.signIn) await this.#signInAgain(false);
+    if (!this.account.signIn) await this.#signInAgain('saved');
   }
 
   search(query: string, signal: AbortSignal): Promise<readonly PartyTymeSong[]> {
@@ -81,11 +83,11 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
     });
   }
 
-  #signInAgain(isRenewal: boolean): Promise<void> {
+  #signInAgain(kind: AttemptKind): Promise<void> {
     return this.#begin(
       (api, signal) => this.#restore(api, signal),
-      (error) => !(error instanceof PartyTymeError && error.reason === 'credentials'),
-      isRenewal,
+      (error) => !isRefused(error),
+      kind,
     );
   }
 
@@ -120,8 +122,8 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
       await account.save(account.sessions, savedSession(renewed.session, accountScope));
       return newSignIn(renewed.session, accountScope, renewed.isPremium, true);
     } catch (error) {
-      const isRefused = error instanceof PartyTymeError && error.reason === 'credentials';
-      if (isRefused) {
+      signal.throwIfAborted();
+      if (isRefused(error)) {
         await Promise.all([
           account.forget(account.credentials, accountScope),
           account.forget(account.sessions, accountScope),
@@ -135,19 +137,16 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
   async #begin(
     work: (api: PartyTymeApi, signal: AbortSignal) => Promise<PartyTymeNewSignIn | null>,
     keepsSaved: (error: unknown) => boolean,
-    isRenewal = false,
+    kind: AttemptKind,
   ): Promise<void> {
     const api = this.#api;
     if (!api) return;
-    await this.account.begin(
-      (signal) => work(api, signal),
-      (error) => ({
-        state: hasExpired(error) ? 'expired' : 'disconnected',
-        message: error instanceof Refusal ? error.message : LOCKED,
-        retrySavedSignIn: keepsSaved(error),
-      }),
-      isRenewal,
-    );
+    const failed = (error: unknown): Partial<PartyTymeStatus> => ({
+      state: hasExpired(error) ? 'expired' : 'disconnected',
+      message: error instanceof Refusal ? error.message : LOCKED,
+      retrySavedSignIn: keepsSaved(error),
+    });
+    await this.account.begin({ work: (signal) => work(api, signal), failed, isUnanswered }, kind);
   }
 
   get #api(): PartyTymeApi | null {
@@ -162,7 +161,12 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
     } catch (error) {
       if (!hasExpired(error) || !this.account.isConnecting) throw error;
       await beforeAbort(this.account.settled(), signal);
-      return this.#askOnce(signal, work);
+      return await this.#askOnce(signal, work).catch((again: unknown) => {
+        // The account holds, only its session can't be renewed now.
+        throw hasExpired(again) && this.account.accountScope !== null
+          ? new PartyTymeError('unavailable', again)
+          : again;
+      });
     }
   }
 
@@ -196,7 +200,7 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
     this.#renewals = this.#renewals.filter((at) => now - at < 60_000);
     if (this.#renewals.length >= MOST_RENEWALS) throw new PartyTymeError('unavailable', cause);
     this.#renewals = [...this.#renewals, now];
-    void this.#signInAgain(true);
+    void this.#signInAgain('quiet');
   }
 }
 
@@ -214,6 +218,10 @@ const newSignIn = (
 
 const hasExpired = (error: unknown): boolean => error instanceof PartyTymeError && error.reason === 'expired';
 
+const isRefused = (error: unknown): boolean => error instanceof PartyTymeError && error.reason === 'credentials';
+const isUnanswered = (error: unknown): boolean =>
+  error instanceof PartyTymeError && !hasExpired(error) && !isRefused(error);
+
 /** A service that takes too long can't be reached. */
 async function inTime<Result>(signal: AbortSignal, ask: (ends: AbortSignal) => Promise<Result>): Promise<Result> {
   const late = AbortSignal.timeout(LONGEST_MS);
@@ -223,7 +231,7 @@ async function inTime<Result>(signal: AbortSignal, ask: (ends: AbortSignal) => P
     ends.throwIfAborted();
     return result;
   } catch (error) {
-    throw error === late.reason ? new PartyTymeError('unavailable', error) : error;
+    throw error === late.reason ? new PartyTymeError('unavailable', new ServiceError('too-long', error)) : error;
   }
 }
 

@@ -11,6 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => trial.end());
 
+const patiently = { timeout: 10_000 };
 const find = () => trial.provider.search.search('umbrella');
 
 test('a saved password signs the host in again, and is forgotten when the service refuses it', async () => {
@@ -52,6 +53,48 @@ test('a recording that the service has trouble with ends no sign-in', async () =
   trial.standIn.forgetSessions();
   expect(await find()).toMatchObject({ status: 'disconnected' });
   expect(signIn?.ended.reason.message).toMatch(/^Party Tyme did not accept/);
+});
+
+test('a renewal that nobody answers ends nothing, and is tried again until the service says yes or no', async () => {
+  await trial.provider.signInWithFile();
+  const song = await trial.queue('17');
+  const { account, songs } = trial.provider;
+  const right = await songs.authorise(song, new AbortController().signal);
+  const { status, signIn } = account;
+  const loseSession = async () => {
+    trial.service.trouble('/authenticate', { answer: 'cut' });
+    trial.standIn.forgetSessions();
+    expect(await find()).toMatchObject({ status: 'unavailable' });
+    expect(account.status).toEqual(status);
+  };
+  await loseSession();
+  trial.service.trouble('/authenticate', null);
+  await expect.poll(() => account.signIn !== null && account.signIn !== signIn, patiently).toBe(true);
+  expect(right?.ended.aborted).toBe(false);
+
+  await loseSession();
+  expect(right?.ended.aborted).toBe(false);
+  trial.standIn.login.password = 'another';
+  trial.service.trouble('/authenticate', null);
+  await expect.poll(() => right?.ended.reason?.message, patiently).toMatch(/^Party Tyme did not accept/);
+  expect(account.status.state).toBe('disconnected');
+});
+
+test('the host needn’t wait for a renewal that hangs, and a new sign-in without an answer costs him nothing', async () => {
+  await trial.provider.signInWithFile();
+  const { account } = trial.provider;
+  const { signIn } = account;
+  trial.service.trouble('/authenticate', { answer: 'never', times: 1 });
+  trial.standIn.forgetSessions();
+  const found = find();
+  await expect.poll(() => trial.asked('/authenticate'), patiently).toBe(2);
+  await trial.provider.signInWithFile();
+  expect(await found).toMatchObject({ status: 'ok' });
+  trial.service.trouble('/', { answer: 'cut' });
+  await trial.provider.signInWithFile();
+  const unreached = { state: 'connected', premium: true, message: expect.stringMatching(/could not be reached/) };
+  expect(account.status).toMatchObject(unreached);
+  expect(signIn?.ended.aborted).toBe(false);
 });
 
 test('what was found can be queued although the session was renewed since', async () => {

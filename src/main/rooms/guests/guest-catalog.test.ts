@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { GuestCatalogPage } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
@@ -261,6 +262,23 @@ test('Karaoke Nerds is read a page ahead of the guest, who can go on only where 
   expect(titles(await search(trial, 8))).toEqual(['Moon 8']);
   trial.now += 10 * 60_000;
   await expect(search(trial, 8)).rejects.toThrow(DENIED);
+});
+
+test('who asks for more songs waits for a slow catalog, and nobody else does', async () => {
+  const { pageKaraokeNerds } = paging([MOONS.slice(0, 3), MOONS.slice(3, 6)]);
+  const trial = readingTrial([], {
+    async pageKaraokeNerds(query, cursor) {
+      if (cursor !== null) await wait(800);
+      return pageKaraokeNerds(query, cursor);
+    },
+  });
+  expect((await search(trial, 0)).nextOffset).toBe(2);
+  const more = search(trial, 2);
+  const start = performance.now();
+  expect(titles(await search(trial, 0))).toEqual(['Moon 1', 'Moon 2']);
+  expect(performance.now() - start).toBeLessThan(700);
+  const page = await more;
+  expect([titles(page), page.nextOffset]).toEqual([['Moon 3', 'Moon 4'], 4]);
 });
 
 test('a catalog that is away fails no look, and is read on when it is back', async () => {

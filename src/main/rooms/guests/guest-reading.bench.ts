@@ -52,6 +52,40 @@ const SERVICES: GuestProviderCatalog = {
 export default async function (report: Report): Promise<void> {
   await measure(report, 'own songs', null);
   await measure(report, 'with a hundred found for each search', SERVICES);
+  await measureStuckQueue(report);
+}
+
+/** Nobody's song can start, as when the drive with all of them has vanished. */
+async function measureStuckQueue(report: Report): Promise<void> {
+  const show = largeShow();
+  const requests = show.requests.map((request) => ({ ...request, status: 'accepted' as const }));
+  const trial = guestsTrial({ ...show, requests }, null);
+  const { running, services } = trial;
+  const room = openLanGuestRoom(services.remoteAuthority.getAuthority(), () => {});
+  const invitation = room.createInvitation(3_600_000);
+  const phones = Array.from({ length: PHONES }, (_, index) =>
+    new Phone(trial).join(room, invitation, `Guest ${index}`),
+  );
+  const read = async (missing: readonly string[]) => {
+    services.preparation = { ...services.preparation, missingSongs: new Set(missing) };
+    const times: number[] = [];
+    for (let round = 0; round < 10; round += 1) {
+      // Each time another show, as after a click.
+      running.installShowState({ ...running.state, singers: [...running.state.singers] });
+      const all = phones.map(({ session }) => ({ operation: 'snapshot', payload: {}, session }) as const);
+      times.push(
+        await duration(async () => {
+          for (const call of all) JSON.stringify((await answerGuestCall(room, call)).body);
+        }),
+      );
+    }
+    return median(times);
+  };
+  const beside = await read([]);
+  const stuck = await read(requests.map(({ versionId }) => versionId));
+  trial.close();
+  const name = '200 phones read a queue of 5,000 requests of which none can be sung';
+  report(name, stuck, 'ms', `all of them can be: ${beside.toFixed(1)} ms`);
 }
 
 async function measure(report: Report, name: string, providers: GuestProviderCatalog | null): Promise<void> {

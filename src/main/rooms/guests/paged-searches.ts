@@ -13,6 +13,8 @@ import type { RemoteCatalog } from './remote-catalog.ts';
 const MOST_SEARCHES = 3;
 /** The host's own songs don't wait longer for those of the services, which are there when the phone looks again. */
 const PATIENCE_MS = 400;
+/** "Load more songs" holds up nothing else. A page that isn't full would be the last one until the phone looks again. */
+const PATIENCE_FOR_MORE_MS = 3_000;
 
 /** What one guest sees of a search, which goes on whatever becomes of the show meanwhile. */
 interface PagedSearch {
@@ -51,7 +53,8 @@ export class PagedSearches {
     const search = known ?? { rows: [], basis: [], seen: null, offsets: new Set([0]), pages: 1 };
     this.#searches.keep(id, name, search);
 
-    const tooLong = AbortSignal.timeout(PATIENCE_MS);
+    const isMore = offset > 0 && offset >= (search.seen ?? 0);
+    const tooLong = AbortSignal.timeout(isMore ? PATIENCE_FOR_MORE_MS : PATIENCE_MS);
     let coming = this.#follow(id, search, part);
     while (coming !== null && !tooLong.aborted) {
       await beforeAbort(coming, tooLong).catch(() => {});

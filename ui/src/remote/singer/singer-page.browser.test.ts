@@ -89,6 +89,34 @@ test('a hasty hand asks once, and no song moves under it', async () => {
   expect(ownRequests()).toHaveLength(3);
 });
 
+test('a double tap on the search field, which moves up, asks for no song', async () => {
+  await joinAs('Ann');
+  await page.evaluate(() => scrollTo(0, 0));
+  const field = await (await find('Search host library')).boundingBox();
+  if (!field) throw new Error('The field is out of sight.');
+  // The "Request" buttons are on this side.
+  const [x, y] = [field.x + field.width - 30, field.y + field.height / 2];
+  await page.touchscreen.tap(x, y);
+  await page.touchscreen.tap(x, y);
+  // Now the finger means the song.
+  await wait(500);
+  expect(ownRequests()).toEqual([]);
+  await page.touchscreen.tap(x, y);
+  await hear('Request received.');
+  expect(ownRequests()).toHaveLength(1);
+
+  // Who has only missed a button presses it at once.
+  const button = await page.$eval('.songs li:last-child .button:last-child', (last) => {
+    last.scrollIntoView({ block: 'center' });
+    const { left, top } = last.getBoundingClientRect();
+    return { left, top };
+  });
+  // A tap would be drawn to it.
+  await page.mouse.click(button.left + 9, button.top - 5);
+  await page.mouse.click(button.left + 9, button.top + 9);
+  await expect.poll(ownRequests).toHaveLength(2);
+});
+
 test('a song says how its request stands, as long as that waits', async () => {
   await joinAs('Ann');
   const button = await find('Request Kettle Song');
@@ -166,6 +194,9 @@ test('the search field stays under the head while somebody types', async () => {
   await page.keyboard.type('!');
   await hear('Could not search songs.');
   expect(await topOf('Search host library')).toBeCloseTo(top, -1);
+  await page.setOfflineMode(false);
+  // Long before the next refresh.
+  await page.waitForSelector('.library::-p-text(No songs match your search.)', { timeout: 5_000 });
 });
 
 test('a guest whose request got no answer learns what became of it', async () => {

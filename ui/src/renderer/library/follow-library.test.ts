@@ -6,6 +6,18 @@ import { followLibrary } from './follow-library.ts';
 
 afterEach(() => void vi.useRealTimers());
 
+test('files are looked after while the host has hidden his own songs, too', async () => {
+  const host = startHost();
+  host.answer(library.imports.status, () => null);
+  host.answer(library.getLibraryFilenames, () => new Promise(() => {}));
+  host.answer(library.getMissingLocalMedia, () => ['gone']);
+  const { settings } = host.state.current;
+  host.state.change({ settings: { ...settings, sourceVisibility: { ...settings.sourceVisibility, local: false } } });
+  followLibrary(host.bridge, host.state, host.notices);
+  host.state.change({ show: createInitialState('show', 'epoch') });
+  await vi.waitFor(() => expect(host.state.current.missingMedia).toEqual(new Set(['gone'])));
+});
+
 test('during an import the file names are asked for now and then, and once more at its end', () => {
   vi.useFakeTimers();
   const host = startHost();

@@ -55,15 +55,14 @@ export function followLibrary(bridge: HostBridge, state: LiveRecord<HostState>, 
   follow(
     state,
     (current) => [
-      current.settings.sourceVisibility.local,
       current.show?.versions.length,
       current.mediaRevision,
       // It finds files again.
       isImporting(current),
     ],
-    // In every view: the queue tells of missing files too.
-    ([hasFiles, versionCount]) => {
-      if (!hasFiles || versionCount === undefined) return;
+    // In every view, and also while the host has hidden his own songs: the queue tells of missing files too.
+    ([versionCount]) => {
+      if (versionCount === undefined) return;
       let current = true;
       let asking = false;
       const ask = async () => {

@@ -24,9 +24,10 @@ const SEARCH_FAILED = 'Could not search songs.';
 interface SongList {
   /** Empty for the library. */
   readonly query: string;
-  /** As the room answered it last. */
-  firstPage: readonly GuestCatalogItem[];
-  lastOffset: number;
+  /** Those that the guest has read, as the room answered them last. */
+  pages: readonly GuestCatalogPage[];
+  /** They were the same when they were read again. Else songs may be missing between them, or have got other ids. */
+  isSettled: boolean;
   look: Promise<boolean> | null;
 }
 
@@ -58,7 +59,7 @@ export class ShowCopy {
   /** Waits for no search: what that finds is shown when it comes. */
   async load(): Promise<void> {
     await this.loadSnapshot();
-    if (this.#list.query !== '') void this.#look(this.#list, 'Refresh to try again.');
+    void this.#look(this.#list, 'Refresh to try again.');
   }
 
   /** Only the show, without another look at a search. Answers may overtake each other. */
@@ -103,7 +104,7 @@ export class ShowCopy {
       const passed = performance.now() - begun;
       // On a slow line several are due at once.
       if (passed >= (LOOKS_MS[place + 1] ?? Number.POSITIVE_INFINITY)) continue;
-      await pause(due - passed);
+      await pause(Math.max(0, due - passed));
       if (list !== this.#list) return;
       isSure = await this.#look(list);
     }
@@ -124,17 +125,9 @@ export class ShowCopy {
 
   async #lookOnce(list: SongList, advice: string): Promise<boolean> {
     try {
-      const page = await this.#page(list, 0);
-      if (list !== this.#list) return true;
-      const { snapshot, songs, message } = this.#view.current;
-      const isSure = page.items.length > 0 || page.revision === snapshot?.revision;
-      if (isSure || songs.length === 0) this.#showFirstPage(page);
-      if (message.startsWith(SEARCH_FAILED)) this.#view.change({ message: '' });
-      // The guest has read to the end, and there the list goes on.
-      if (page.nextOffset !== null && this.#view.current.nextOffset === null) {
-        const last = await this.#page(list, list.lastOffset);
-        if (list === this.#list) this.#showFurtherPage(list.lastOffset, last);
-      }
+      // The library's first page comes with the show.
+      const isSure = list.query === '' || (await this.#lookAtFirstPage(list));
+      if (isSure) await this.#lookAtFurtherPages(list);
       return isSure;
     } catch {
       // Songs in sight can still be asked for.
@@ -143,6 +136,35 @@ export class ShowCopy {
       }
       return true;
     }
+  }
+
+  async #lookAtFirstPage(list: SongList): Promise<boolean> {
+    let page = await this.#page(list, 0);
+    // A room that has forgotten the search reads on in the catalogs only for who looks again.
+    if (page.nextOffset === null && list.pages.length > 1) page = await this.#page(list, 0);
+    if (list !== this.#list) return true;
+    const { snapshot, songs, message } = this.#view.current;
+    const isSure = page.items.length > 0 || page.revision === snapshot?.revision;
+    if (isSure || songs.length === 0) this.#showFirstPage(page);
+    if (message.startsWith(SEARCH_FAILED)) this.#view.change({ message: '' });
+    return isSure;
+  }
+
+  /** Only at the last one, as long as nothing has moved. */
+  async #lookAtFurtherPages(list: SongList): Promise<void> {
+    const { pages, isSettled } = list;
+    const last = pages.at(-1);
+    if (!last || pages.length === 1) return;
+    const lastNow = isSettled ? await this.#pageUnlessRefused(list, (pages.length - 1) * PAGE_SIZE) : null;
+    if (lastNow && isSamePage(last, lastNow)) return;
+    const answered = pages.slice(0, 1);
+    for (let offset = pages[0]?.nextOffset ?? null; offset !== null && answered.length < pages.length; ) {
+      const page = await this.#page(list, offset);
+      answered.push(page);
+      offset = page.nextOffset;
+    }
+    // Else another search has begun, or the guest has read on.
+    if (list === this.#list && list.pages === pages) this.#showAllPages(answered);
   }
 
   async more(): Promise<void> {
@@ -182,32 +204,56 @@ export class ShowCopy {
     return this.#ask('catalog', { offset, limit: PAGE_SIZE, ...search }, this.guest?.session);
   }
 
-  #showLibrary({ catalog: items, catalogNextOffset: nextOffset }: GuestSnapshot): void {
-    this.#showFirstPage({ items, nextOffset });
+  #showLibrary({ revision, catalog: items, catalogNextOffset: nextOffset }: GuestSnapshot): void {
+    this.#showFirstPage({ revision, items, nextOffset });
   }
 
-  #showFirstPage({ items, nextOffset }: Pick<GuestCatalogPage, 'items' | 'nextOffset'>): void {
+  #showFirstPage(page: GuestCatalogPage): void {
     const list = this.#list;
-    const { songs: shown, nextOffset: following, searching } = this.#view.current;
-    const songs = songsAfterLook(shown, list.firstPage, items, nextOffset === null);
-    if (songs.length <= items.length) list.lastOffset = 0;
-    // Songs have changed their places: one may have moved to the last page that was read.
-    const isMoved = !isSamePage(list.firstPage, items);
-    list.firstPage = items;
+    const [before, ...further] = list.pages;
+    const { songs: shown, searching } = this.#view.current;
+    const songs = songsAfterLook(shown, before?.items ?? [], page.items, page.nextOffset === null);
+    list.pages = songs.length > page.items.length ? [page, ...further] : [page];
+    list.isSettled &&= before !== undefined && isSamePage(before, page);
     this.#view.change({
       songs,
-      nextOffset: list.lastOffset === 0 ? nextOffset : following !== null && isMoved ? list.lastOffset : following,
+      nextOffset: list.pages.at(-1)?.nextOffset ?? null,
       listed: true,
       searching: searching && songs.length === 0,
     });
   }
 
-  #showFurtherPage(offset: number, { items, nextOffset }: GuestCatalogPage): void {
-    this.#list.lastOffset = offset;
-    this.#view.change({ songs: withSongs(this.#view.current.songs, items), nextOffset });
+  /** In place of those that the guest has read. */
+  #showAllPages(pages: readonly GuestCatalogPage[]): void {
+    const list = this.#list;
+    const { songs } = this.#view.current;
+    const answered = songsOf(pages);
+    if (pages.some(({ revision }) => revision !== pages[0]?.revision)) {
+      // What seems to be gone may have moved from one page to another meanwhile.
+      this.#view.change({ songs: withSongs(songs, answered) });
+      return;
+    }
+    const before = list.pages;
+    const nextOffset = pages.at(-1)?.nextOffset ?? null;
+    list.pages = pages;
+    list.isSettled = pages.every((page, place) => before[place] && isSamePage(before[place], page));
+    this.#view.change({ songs: songsAfterLook(songs, songsOf(before), answered, nextOffset === null), nextOffset });
+  }
+
+  #showFurtherPage(offset: number, page: GuestCatalogPage): void {
+    const list = this.#list;
+    const place = offset / PAGE_SIZE;
+    list.pages = [...list.pages.slice(0, place), page, ...list.pages.slice(place + 1)];
+    list.isSettled = false;
+    const { songs } = this.#view.current;
+    this.#view.change({ songs: withSongs(songs, page.items), nextOffset: page.nextOffset });
   }
 }
 
+function songsOf(pages: readonly GuestCatalogPage[]): readonly GuestCatalogItem[] {
+  return pages.flatMap(({ items }) => items);
+}
+
 function newList(query: string): SongList {
-  return { query, firstPage: [], lastOffset: 0, look: null };
+  return { query, pages: [], isSettled: false, look: null };
 }

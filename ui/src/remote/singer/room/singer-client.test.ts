@@ -295,6 +295,60 @@ test('who has read a search to its end sees there what is found later', async ()
   expect(view()).toMatchObject({ songs, nextOffset: null });
 });
 
+test('who reads on while the host removes songs misses none, and sees none that have gone', async () => {
+  await joined();
+  await settle(client.more());
+  const removed = songs.slice(60, 65);
+  songs = songs.filter((song) => !removed.includes(song));
+  revision += 1;
+  await settle(client.more());
+  await settle(client.refresh());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(new Set(view().songs)).toEqual(new Set(songs));
+  expect(view().songs.slice(0, 95)).toEqual(songs.slice(0, 95));
+
+  // Now he does it between two pages of a look.
+  const before = view().songs;
+  const removing: Answer = (body) => {
+    const page = room.catalog(body);
+    songs = songs.slice(1);
+    revision += 1;
+    return page;
+  };
+  answers.catalog = [removing];
+  await settle(client.refresh());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(view().songs).toBe(before);
+  await settle(client.refresh());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(view().songs).toEqual(before.slice(1));
+});
+
+test('songs that the room has forgotten can be asked for again after the next look, and keep their places', async () => {
+  let [name, known] = ['first', [0]];
+  const remembering: Answer = (body) => {
+    if (!known.includes(Number(body.offset))) return REFUSED(body);
+    const page = room.catalog(body) as GuestCatalogPage;
+    // What the catalogs have besides comes with the second look.
+    const nextOffset = known.length === 1 && !isLookedAt ? null : page.nextOffset;
+    isLookedAt = true;
+    if (nextOffset !== null) known.push(nextOffset);
+    const items = page.items.map((song) => ({ ...song, id: `${name}-${song.id}`, recordingId: song.id }));
+    return { ...page, items, nextOffset };
+  };
+  let isLookedAt = false;
+  await joined();
+  answers.catalog = Array(50).fill(remembering);
+  await settle(client.search('Song'));
+  while (view().nextOffset !== null) await settle(client.more());
+  expect(view().songs.map(({ id }) => id)).toEqual(songs.map(({ id }) => `first-${id}`));
+
+  [name, known, isLookedAt] = ['second', [0], false];
+  await settle(client.refresh());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(view().songs.map(({ id }) => id)).toEqual(songs.map(({ id }) => `second-${id}`));
+});
+
 /** As rooms of earlier releases search: only in their order, and anew at each first page. */
 function searchInOrder(): void {
   let next: number | null = 0;

@@ -1,4 +1,4 @@
-import type { GuestCatalogItem } from '../../../../../src/remote/guest-records.ts';
+import type { GuestCatalogItem, GuestCatalogPage } from '../../../../../src/remote/guest-records.ts';
 
 type Songs = readonly GuestCatalogItem[];
 
@@ -19,7 +19,7 @@ export function withSongs(shown: Songs, answered: Songs): Songs {
   return isUnchanged ? shown : [...kept, ...news.values()];
 }
 
-/** After another look at the first page. `before`: that page as it was; `isWhole`: there is no other one. */
+/** After another look at the first pages. `before`: they as they were; `isWhole`: there are no others. */
 export function songsAfterLook(shown: Songs, before: Songs, answered: Songs, isWhole: boolean): Songs {
   const keys = new Set(answered.map(songKey));
   const isThere = (song: GuestCatalogItem) => keys.has(songKey(song));
@@ -31,9 +31,14 @@ export function songsAfterLook(shown: Songs, before: Songs, answered: Songs, isW
   return withSongs(gone.size === 0 ? shown : shown.filter((song) => !gone.has(songKey(song))), answered);
 }
 
-export function isSamePage(one: Songs, other: Songs): boolean {
-  const keys = other.map(songKey);
-  return one.length === keys.length && one.every((song, place) => songKey(song) === keys[place]);
+/** Also with the same ids. */
+export function isSamePage(one: GuestCatalogPage, other: GuestCatalogPage): boolean {
+  const isSameSong = (song: GuestCatalogItem, place: number) => {
+    const now = other.items[place];
+    return now !== undefined && isSame(song, now);
+  };
+  const isAsLong = one.items.length === other.items.length && one.nextOffset === other.nextOffset;
+  return isAsLong && one.items.every(isSameSong);
 }
 
 function isSame(one: GuestCatalogItem, other: GuestCatalogItem): boolean {

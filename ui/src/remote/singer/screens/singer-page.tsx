@@ -21,8 +21,13 @@ export function SingerPage({ client }: { readonly client: SingerClient }) {
   // Begins anew after each answer, or its message would be gone before it is read.
   useEffect(() => {
     if (!joined || busy) return;
-    const timer = setInterval(() => client.refresh(), REFRESH_EVERY_MS);
-    return () => clearInterval(timer);
+    const refresh = () => client.refresh();
+    const timer = setInterval(refresh, REFRESH_EVERY_MS);
+    addEventListener('online', refresh);
+    return () => {
+      clearInterval(timer);
+      removeEventListener('online', refresh);
+    };
   }, [client, joined, busy]);
 
   return (

@@ -39,7 +39,8 @@ const TRY_AGAIN_MS = 15_000;
 const TROUBLE_MS = 3 * 60_000;
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
-const CUT_OFF: SongProgress = { ...WAITING, isStuck: true };
+/** Nobody can be reached, and it comes by itself once somebody can. */
+export const CUT_OFF: SongProgress = { ...WAITING, isStuck: true };
 const FAILED = 'The song could not be downloaded.';
 
 interface Failure {

@@ -14,6 +14,7 @@ import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
 import type { Subscription } from '../preparation/media-folders.ts';
 import {
+  CUT_OFF,
   NoConnection,
   PassingTrouble,
   type PreparationEnd,
@@ -121,13 +122,14 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   }
 
   obstacle({ id }: LibraryVersion, isHere: boolean): string | null {
+    if (this.#isUnreached) return null;
     const refusal = this.#refusal();
     if (refusal !== null || !this.#queue.hasGivenUp(id) || (isHere && this.#isCurrent(id))) return refusal;
     return this.#queue.failureOf(id);
   }
 
   delay({ id }: LibraryVersion): string | null {
-    if (this.#isSilent) return this.#service.sentences.unavailable;
+    if (this.#isSilent || this.#isUnreached) return this.#service.sentences.unavailable;
     return this.#isCurrent(id) ? null : ON_ITS_WAY;
   }
 
@@ -164,6 +166,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   }
 
   progress(versionId: string): SongProgress {
+    if (this.#isUnreached) return CUT_OFF;
     return this.#refusal() === this.#signedOut.failure ? this.#signedOut : this.#queue.progress(versionId);
   }
 
@@ -195,6 +198,11 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   async shutdown(): Promise<void> {
     this.#closing.abort(new Refusal('The application is closing.'));
     await this.#queue.shutdown();
+  }
+
+  /** Nobody has answered the saved sign-in so far. */
+  get #isUnreached(): boolean {
+    return this.#account.accountScope === null && this.#account.isTriedAgain;
   }
 
   /** Null: the account can play, or will in a moment. */
@@ -325,9 +333,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
 const serviceFailureOf = (error: unknown) =>
   error instanceof Refusal && error.cause instanceof ServiceError ? error.cause.reason : null;
 
-const isLineLost = (error: unknown) =>
-  ['unreachable', 'too-long'].includes(serviceFailureOf(error) ?? '') ||
-  (error instanceof Refusal && isTimeout(error.cause));
+const isLineLost = (error: unknown) => ['unreachable', 'too-long'].includes(serviceFailureOf(error) ?? '');
 
 const isTimeout = (error: unknown) => error instanceof DOMException && error.name === 'TimeoutError';
 

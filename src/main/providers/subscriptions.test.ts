@@ -262,6 +262,19 @@ describe.each(KINDS)('$name:', (kind) => {
     await expect.poll(() => preparation.missingSongs).toEqual(new Set());
   });
 
+  test('after a start without a line the songs wait for the saved sign-in, and not for the host', async () => {
+    await trial.provider.signInWithFile();
+    const song = await trial.queue('17');
+    trial.service.trouble('/', { answer: 'cut' });
+    await trial.restart().restore();
+    const { preparation } = trial.services;
+    expect(preparation.obstacle(song)).toBeNull();
+    expect(preparation.hindrance(song.id)).toMatch(/could not be reached/);
+    await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id]));
+    trial.service.trouble('/', null);
+    await expect.poll(() => preparation.hindrance(song.id), patiently).toBeNull();
+  });
+
   test('a service that has trouble of its own keeps no recording from its start', async () => {
     await trial.provider.signInWithFile();
     const song = await trial.queue('17');

@@ -127,7 +127,7 @@ export class PreparationQueue {
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
   follow(versionIds: readonly string[]): void {
     if (this.#isClosed) return;
-    this.#queued = [...new Set(versionIds)].slice(0, MOST_WAITING);
+    this.#queued = versionIds.slice(0, MOST_WAITING);
     this.#lineUp();
   }
 

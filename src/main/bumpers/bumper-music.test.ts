@@ -61,6 +61,26 @@ test('music waits until the song is silent, and a Play meanwhile makes it give w
   expect(music.info).toMatchObject({ status: { status: 'stopped' }, error: '' });
 });
 
+test('without a pause between songs music plays only while no song is ready, and gives way to the one that comes', async () => {
+  const { services, running } = trial;
+  let waits = false;
+  services.showAutomation = Object.create(services.showAutomation, { waits: { get: () => waits } });
+  running.installShowState({ ...running.state, stagedRequestId: 'r1' });
+  music.songEnded('one');
+  music.songSilenced('one');
+  music.bridgeWait();
+  expect([music.starting, actions()]).toEqual([false, []]);
+  waits = true;
+  answers = false;
+  music.bridgeWait();
+  await vi.waitFor(() => expect(actions()).toEqual(['start']));
+  waits = false;
+  expect(music.starting).toBe(false);
+  answers = true;
+  confirmLast();
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop']));
+});
+
 test('a display that never says that the song is silent leaves the room without music, and the host is told', () => {
   vi.useFakeTimers();
   try {

@@ -44,6 +44,8 @@ export interface BumperMusic {
   /** A song ended by itself or was skipped: music may follow as soon as `songSilenced` names it. */
   songEnded(generation: string): void;
   songSilenced(generation: string): void;
+  /** The next song could not start, and the room is silent: music may play until one can. */
+  bridgeWait(): void;
   /** What has not started by itself yet doesn't start any more. */
   cancelAutomatic(): void;
   /** The host wants this track. Fails with its sentence. */
@@ -142,7 +144,8 @@ export function createBumperMusic(
   const isInterlude = () => {
     const { autoBumper, autoAdvance, pauseIntervalSeconds } = running.settings;
     const { playback, stagedRequestId } = running.state;
-    return autoBumper && !playback && (!autoAdvance || pauseIntervalSeconds > 0 || stagedRequestId === null);
+    if (!autoBumper || playback) return false;
+    return !autoAdvance || pauseIntervalSeconds > 0 || stagedRequestId === null || services.showAutomation.waits;
   };
 
   const automatic = new AutomaticBumper({
@@ -234,6 +237,7 @@ export function createBumperMusic(
     },
     songEnded: (generation) => automatic.arm(generation),
     songSilenced: (generation) => void automatic.songSilenced(generation),
+    bridgeWait: () => void automatic.startIdle(),
     cancelAutomatic: () => automatic.cancel(),
     async play(trackId) {
       const isSongActive = () => running.state.playback !== null || services.underWay.has('playbackTransition');

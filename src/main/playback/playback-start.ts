@@ -54,6 +54,8 @@ export interface PlaybackStart {
   shutdown(): void;
 }
 
+/** Of the service, when nobody waits at the host window: two that hang keep the room in silence for 15 s at most. */
+const LONGEST_ANSWER_MS = 7_000;
 const COULD_NOT_START = 'The song could not start.';
 const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
 const VIDEO_CHANGED =
@@ -105,9 +107,16 @@ export function createPlaybackStart(
     return sentence === null ? null : { ...refused(sentence), preparing: true };
   };
 
-  const check = async ({ command }: PlayWish, fence: Fence): Promise<CheckedSong | HostActionResult> => {
+  /** Throws for the song's own sake, and answers with whatever else is in the way. */
+  const check = async (
+    { command, automaticCurrent }: PlayWish,
+    fence: Fence,
+  ): Promise<CheckedSong | HostActionResult> => {
     const version = selectedVersion(running.state, command);
-    const right = version ? await fence.wait(services.preparation.authorise(version, fence.signal)) : null;
+    const signal = automaticCurrent
+      ? AbortSignal.any([fence.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)])
+      : fence.signal;
+    const right = version ? await fence.wait(services.preparation.authorise(version, signal)) : null;
     // Only now: a song may get another file while its service is asked.
     const selection = selectionOf(running.state, command);
     const media = selection && running.store.media(selection.versionId);
@@ -119,14 +128,15 @@ export function createPlaybackStart(
       identity = await identityOf(media, isResuming, fence);
     } catch (error) {
       fence.check();
-      return refused(mediaVerificationDetail(error, isResuming));
+      throw new Refusal(mediaVerificationDetail(error, isResuming), { cause: error });
     }
     if (!identity) {
-      return refused(version?.source?.provider === 'youtube' ? VIDEO_CHANGED : FILE_CHANGED);
+      throw new Refusal(version?.source?.provider === 'youtube' ? VIDEO_CHANGED : FILE_CHANGED);
     }
     const loaded = earlyLoading.checked(identity);
-    if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity))))
-      return refused(CHANGED);
+    if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity)))) {
+      throw new Refusal(CHANGED);
+    }
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
       return refused('The selected recording changed. Review the queue and press Play.');
     }
@@ -173,6 +183,7 @@ export function createPlaybackStart(
     const { command } = wish;
     const { selection, right, media, identity, loaded } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
+    if (!isUnchanged) services.preparation.startRefused(selection.versionId, new Refusal(CHANGED));
     if (running.shuttingDown) return refused('The application is closing.');
     const blocked = policyRefusal(running, command, selection.requestId);
     if (blocked !== null) return refused(blocked);
@@ -205,7 +216,12 @@ export function createPlaybackStart(
 
   const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
     const { bumperMusic } = services;
-    const checked = await check(wish, fence);
+    const version = selectedVersion(running.state, wish.command);
+    const checked = await check(wish, fence).catch((error: unknown) => {
+      fence.check();
+      if (version) services.preparation.startRefused(version.id, error);
+      throw error;
+    });
     if ('ok' in checked) return checked;
     if (wish.opening) await fence.wait(wish.opening);
     if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));

@@ -5,11 +5,13 @@ import type { Settings } from '../../domain/settings/settings.ts';
 import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
+import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
+import { singersOf } from '../show/song-media.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 import { createReadAhead } from './read-ahead.ts';
@@ -19,6 +21,8 @@ import { createShowAdvance, type NextSong } from './show-advance.ts';
 export interface ShowAutomation {
   /** The next song starts by itself after the pause. */
   readonly advances: boolean;
+  /** No song is ready, and one is on its way. */
+  readonly waits: boolean;
   /** Hears of every show that becomes current, so that an automatic start never acts on an older one. */
   observe(): void;
   /** The show with the next request staged, or the same show. */
@@ -47,7 +51,7 @@ export function stopAutomation({ showAutomation, bumperMusic }: Uses<'bumperMusi
   bumperMusic.skipLaunch();
 }
 
-/** For Play, pressed by the host: the show starts nothing beside it, and goes on by itself when Play was refused. */
+/** For Play, pressed by the host: the show starts nothing beside it, and goes on by itself only when Play was refused. */
 export async function insteadOfAutomation(
   { showAutomation, bumperMusic }: Uses<'bumperMusic' | 'showAutomation'>,
   play: () => Promise<HostActionResult>,
@@ -56,7 +60,8 @@ export async function insteadOfAutomation(
   showAutomation.cancelBumper();
   bumperMusic.skipLaunch();
   const answer = await play();
-  if (!answer.ok) showAutomation.releaseAdvance();
+  if (answer.ok) showAutomation.cancelAdvance();
+  else showAutomation.releaseAdvance();
   return answer;
 }
 
@@ -67,6 +72,10 @@ export function createShowAutomation(
   { song, intents, fences, earlyLoading }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
+  /** The host has pressed Play: the song that he reads as next stays so. */
+  let isHeld = false;
+  /** Why whose song can't start, as the host has read it, by request. */
+  const told = new Map<string, string>();
   const readAhead = createReadAhead();
 
   /** What only the host can put right. */
@@ -80,10 +89,46 @@ export function createShowAutomation(
       : 'The next song is blocked by the show policy. Review the queue and press Play.';
   };
 
+  const canStart = (versionId: string) => services.preparation.hindrance(versionId) === null;
+
+  /** Only what goes on by itself asks for more than the file: the host's Play says what else is missing. */
+  const stageNext: ShowAutomation['stageNext'] = (state, settings, now) => {
+    if (isStagingSuspended) return state;
+    const { isHere, missingSongs } = services.preparation;
+    return stageNextApproved(state, settings, now, advance.armed && !isHeld ? canStart : isHere, missingSongs);
+  };
+
+  /** Somebody else can sing, or will: the obstacle of the staged song is no reason to give up. */
+  const isSomebodyComing = (): boolean => {
+    const { state, settings } = running;
+    const now = Date.now();
+    if (stageNext(state, settings, now) !== state) {
+      setImmediate(running.broadcast);
+      return true;
+    }
+    const { coming } = services.preparation;
+    return orderedFuture(state, settings.rotationMode, now).some(
+      (request) =>
+        coming[request.versionId]?.failure === null &&
+        turnObstacle(state, settings, now, NO_MISSING_SONGS, request) === null,
+    );
+  };
+
+  const lookAtStaged = () => {
+    const staged = stagedRequest(running.state);
+    const hasSong = staged !== undefined && canStart(staged.versionId);
+    const isOpen = !hasSong && advance.armed && isSomebodyComing();
+    return { staged, hasSong, error: staged && !isOpen ? obstacle(staged) : null };
+  };
+
+  const waits = (): boolean => {
+    const { staged, hasSong, error } = lookAtStaged();
+    return advance.armed && staged !== undefined && !hasSong && error === null;
+  };
+
   const nextSong = (): NextSong => {
     const { state, settings } = running;
-    const staged = stagedRequest(state);
-    const error = staged ? obstacle(staged) : null;
+    const { staged, hasSong, error } = lookAtStaged();
     return {
       enabled: settings.autoAdvance && !running.shuttingDown && song.recovery === null,
       playing: state.playback !== null,
@@ -91,9 +136,9 @@ export function createShowAutomation(
       notBeforeMs: state.nextStartAtMs ?? 0,
       ready:
         staged !== undefined &&
+        hasSong &&
         error === null &&
         !services.bumperMusic.starting &&
-        services.preparation.isHere(staged.versionId) &&
         turnObstacle(state, settings, Date.now(), NO_MISSING_SONGS, staged) === null,
       error,
     };
@@ -118,7 +163,16 @@ export function createShowAutomation(
     nextSong,
     async start(requestId, isCurrent) {
       const answer = await startNext(requestId, isCurrent);
-      return !answer.ok && services.bumperMusic.starting ? null : answer;
+      if (answer.ok) return answer;
+      const request = byId.find(running.state.requests, requestId);
+      if (!request || canStart(request.versionId)) return services.bumperMusic.starting ? null : answer;
+      // It gives way to whoever can sing.
+      running.broadcast();
+      if (waits()) {
+        tellOfDelay(request);
+        services.bumperMusic.bridgeWait();
+      }
+      return null;
     },
     report(message, preparing) {
       if (!preparing) {
@@ -130,6 +184,25 @@ export function createShowAutomation(
     tell: (armed) => running.tellHost(playback.onAdvance, armed),
     reportFault: running.reportFault,
   });
+
+  const cancelAdvance = () => {
+    isHeld = false;
+    const wasComing = advance.cancel();
+    fences.changed();
+    return wasComing;
+  };
+
+  /** Once for each reason: whoever was passed over is the next one again after each song. */
+  const tellOfDelay = (request: QueueRequest) => {
+    const reason = services.preparation.hindrance(request.versionId);
+    if (reason === null || told.get(request.id) === reason) return;
+    told.set(request.id, reason);
+    const { state } = running;
+    const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
+    const tone = obstacle(request) === null ? 'info' : 'error';
+    // The answer to what the host did comes first, and would take the notice away.
+    setImmediate(() => running.showNotice(`Passed over until the song can start: ${name}. ${reason}`, tone));
+  };
 
   const readStaged = () => {
     const staged = running.shuttingDown ? undefined : stagedRequest(running.state);
@@ -148,10 +221,15 @@ export function createShowAutomation(
       intents.observe();
       fences.changed();
     },
-    stageNext: (state, settings, now) =>
-      isStagingSuspended
-        ? state
-        : stageNextApproved(state, settings, now, services.preparation.isHere, services.preparation.missingSongs),
+    get waits() {
+      return waits();
+    },
+    stageNext(state, settings, now) {
+      const next = stageNext(state, settings, now);
+      const before = stagedRequest(state);
+      if (before && next !== state) tellOfDelay(before);
+      return next;
+    },
     suspendStaging() {
       isStagingSuspended = true;
     },
@@ -159,29 +237,30 @@ export function createShowAutomation(
       isStagingSuspended = false;
     },
     songEnded(generationId) {
-      services.bumperMusic.songEnded(generationId);
+      isHeld = false;
       advance.arm();
+      services.bumperMusic.songEnded(generationId);
     },
     changed() {
       advance.changed();
       readStaged();
     },
     cancelBumper: () => services.bumperMusic.cancelAutomatic(),
-    cancelAdvance() {
-      advance.cancel();
-      fences.changed();
-    },
+    cancelAdvance: () => void cancelAdvance(),
     interruptAdvance(cause) {
-      const wasComing = advance.cancel();
-      fences.changed();
+      const wasComing = cancelAdvance();
       if (!wasComing || running.shuttingDown) return;
       running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
     },
     holdAdvance() {
+      isHeld = true;
       advance.hold();
       fences.changed();
     },
-    releaseAdvance: advance.release,
+    releaseAdvance() {
+      isHeld = false;
+      advance.release();
+    },
     shutdown() {
       advance.close();
       readAhead.follow(null);

@@ -5,6 +5,7 @@ export const localSongs: SongSupplier = {
   needsRight: false,
   obstacle: (_, isHere) =>
     isHere ? null : 'The next song file is missing. Relink it from the song menu, then press Play.',
+  delay: () => null,
   prepare: () => null,
   async idle() {},
   authorise: async () => null,

@@ -1,6 +1,12 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { Refusal } from '../../shared/refusal.ts';
-import { NoConnection, type PreparationEnd, type PreparationPorts, PreparationQueue } from './preparation-queue.ts';
+import {
+  NoConnection,
+  PassingTrouble,
+  type PreparationEnd,
+  type PreparationPorts,
+  PreparationQueue,
+} from './preparation-queue.ts';
 
 let queue: PreparationQueue;
 /** Every song that was begun, in order. */
@@ -155,6 +161,25 @@ test('a song that lost its connection once, and was cancelled or failed since th
   await finish(lost);
   connect(true);
   expect(['a', 'b'].map((id) => queue.progress(id).phase)).toEqual(['failed', 'failed']);
+});
+
+test('what failed for a trouble of its service comes again after a while, alone, unless the host has cancelled it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    queue.follow(['a', 'b']);
+    await finish(new PassingTrouble('Busy.'));
+    await finish('done');
+    expect([begun, queue.hasGivenUp('a')]).toEqual([['a', 'b'], true]);
+    vi.advanceTimersByTime(3 * 60_000);
+    expect(begun).toEqual(['a', 'b', 'a']);
+    await finish(new PassingTrouble('Busy.'));
+    queue.wish('a');
+    await finish(new Refusal('Gone.'));
+    vi.advanceTimersByTime(3 * 60_000);
+    expect(begun).toEqual(['a', 'b', 'a', 'a']);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('one in the background waits for all others, and ends with its caller', async () => {

@@ -6,6 +6,9 @@ import { Refusal } from '../../shared/refusal.ts';
 /** Nobody could be reached: the song is tried again by itself. */
 export class NoConnection extends Refusal {}
 
+/** The service answers, and has trouble that passes: the song is tried again after a while. */
+export class PassingTrouble extends Refusal {}
+
 /** `withdrawn`: it was given up because the show no longer wants it, and comes again once it does. */
 export type PreparationEnd = 'done' | 'withdrawn';
 
@@ -32,9 +35,12 @@ type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
 const MOST_WAITING = 1000;
 /** A line that is dead although the computer has an address. */
 const TRY_AGAIN_MS = 15_000;
+/** A service that is there, and has trouble. */
+const TROUBLE_MS = 3 * 60_000;
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
-const CUT_OFF: SongProgress = { ...WAITING, isStuck: true };
+/** Nobody can be reached, and it comes by itself once somebody can. */
+export const CUT_OFF: SongProgress = { ...WAITING, isStuck: true };
 const FAILED = 'The song could not be downloaded.';
 
 interface Failure {
@@ -50,7 +56,8 @@ interface Background {
 /**
  * Brings the songs of one source, one after the other: those that wait in the show's queue in their order, those that
  * somebody wished for beside it, and one in the background when nothing else waits. What was tried in this run isn't tried
- * again by itself, so that no song fails without end; only a lost connection doesn't count as a try.
+ * again by itself, so that no song fails without end; only a lost connection doesn't count as a try, and what failed for a
+ * trouble of its service comes again after a while.
  */
 export class PreparationQueue {
   readonly #ports: PreparationPorts;
@@ -120,7 +127,7 @@ export class PreparationQueue {
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
   follow(versionIds: readonly string[]): void {
     if (this.#isClosed) return;
-    this.#queued = [...new Set(versionIds)].slice(0, MOST_WAITING);
+    this.#queued = versionIds.slice(0, MOST_WAITING);
     this.#lineUp();
   }
 
@@ -180,6 +187,19 @@ export class PreparationQueue {
     if (this.active === versionId) return;
     this.#tried.delete(versionId);
     this.#failures.delete(versionId);
+  }
+
+  /** Whatever was tried may have another end now; what the host has cancelled stays so. */
+  forgetAll(): void {
+    for (const versionId of this.#tried) {
+      if (!this.#failures.get(versionId)?.progress.isCancelled) this.forget(versionId);
+    }
+  }
+
+  /** Nobody was reached when this song was to start: it tells when somebody can be. */
+  cutOff(versionId: string): void {
+    this.#unreached.set(versionId, true);
+    this.#holdUntilConnected();
   }
 
   async idle(): Promise<void> {
@@ -260,6 +280,7 @@ export class PreparationQueue {
         this.#unreached.set(versionId, isWished);
         this.#holdUntilConnected();
       }
+      if (error instanceof PassingTrouble) this.#tryLater(versionId, isWished);
       return 'failed';
     }
   }
@@ -270,6 +291,16 @@ export class PreparationQueue {
     const isCancelled = error instanceof Cancelled;
     const progress = { phase: 'failed', isCancelled, received: 0, total: null, failure: sentence } as const;
     this.#failures.set(versionId, { progress, sentence });
+  }
+
+  #tryLater(versionId: string, isWished: boolean): void {
+    const failure = this.#failures.get(versionId);
+    setTimeout(() => {
+      if (this.#isClosed || this.#failures.get(versionId) !== failure) return;
+      this.forget(versionId);
+      if (isWished) this.#wished.add(versionId);
+      this.#lineUp();
+    }, TROUBLE_MS).unref();
   }
 
   /** The others wait on, in place of failing one after the other. */

@@ -34,6 +34,7 @@ beforeEach(() => {
   const supplier = (needsRight: boolean): SongSupplier => ({
     needsRight,
     obstacle: () => progress.failure,
+    delay: () => null,
     prepare({ id }) {
       wished.push(id);
       return SENTENCE;
@@ -175,7 +176,7 @@ test('a queued song that is here waits for the host when he has left its account
   expect(preparation.coming).toEqual({});
   progress = { phase: 'failed', received: 0, total: null, failure: 'Sign in to KaraFun.' };
   preparation.publish();
-  expect(preparation.coming).toEqual({ kit: progress });
+  expect(preparation.coming).toEqual({ kit: { ...progress, isStuck: true } });
 });
 
 test('who waits for a song that doesn’t come is passed over, and the displays hear of it at once', async () => {
@@ -190,8 +191,8 @@ test('who waits for a song that doesn’t come is passed over, and the displays 
   };
   progress = { phase: 'failed', received: 0, total: null, failure: 'The video is gone.' };
   services.preparation.progressed();
-  // What is here comes up, and waits for the host.
-  await expect.poll(() => shown).toEqual(new Set(['video']));
+  // Also what is here, when it can't start.
+  await expect.poll(() => shown).toEqual(new Set(['video', 'saved']));
   progress = { phase: 'downloading', received: 1, total: null, failure: null };
   services.preparation.progressed();
   await expect.poll(() => shown).toEqual(new Set());

@@ -5,15 +5,31 @@ import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isActive, isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import { sentenceOf } from '../../shared/failure.ts';
 import { remembered } from '../../shared/remembered.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { mediaPathKey } from '../store/media-path-key.ts';
+import type { MediaRow } from '../store/media-rows.ts';
 import { localSongs } from './local-songs.ts';
-import type { PlayingRight, SongSupplier } from './song-supplier.ts';
+import { NoConnection, PassingTrouble } from './preparation-queue.ts';
+import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing } from './song-supplier.ts';
 
 const TELL_MS = 250;
+/** So long a song whose start was refused lets others go first. */
+const GIVES_WAY_MS = 60_000;
+const COULD_NOT_START = 'The song could not start.';
 const READY: SongProgress = { phase: 'ready', received: 0, total: null, failure: null };
+
+/** A start that was refused for the song's own sake. */
+interface RefusedStart {
+  readonly sentence: string;
+  /** Nobody has to do anything about it. */
+  readonly passes: boolean;
+  /** With another file the song is tried again. */
+  readonly media: MediaRow | null;
+  readonly until: number;
+}
 
 export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSupplier>>;
 
@@ -21,10 +37,16 @@ export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSup
 export interface SongPreparation {
   /** Asks the disk. */
   isHere(versionId: string): boolean;
-  /** For whole queues: its file was there when all were last looked at, and nothing but the host's hand is missing. */
+  /** For whole queues: its file was there when all were last looked at, and its supplier knows of nothing in its way. */
   isReady(versionId: string): boolean;
   /** As the supplier's: what only the host can put right before the song starts by itself. */
   obstacle(version: LibraryVersion): string | null;
+  /** Why it can't start at this moment, whatever the reason. Null: it can. Asks the disk, when nothing else is in the way. */
+  hindrance(versionId: string): string | null;
+  /** Its start was refused for its own sake. */
+  startRefused(versionId: string, error: unknown): void;
+  /** Songs of this source whose start was refused may start again: the service or the account is another one. */
+  forgive(provider: StreamingSource['provider']): void;
   /** As the supplier's. */
   prepare(version: LibraryVersion): string | null;
   /** Resolves when nothing of the song's source is on its way. */
@@ -35,7 +57,7 @@ export interface SongPreparation {
   mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
   readonly coming: ComingSongs;
-  /** The songs that are neither here nor on their way, of the host and from elsewhere: their turns are passed over. */
+  /** The songs that can't be sung as things are, of the host and from elsewhere: their turns are passed over. */
   readonly missingSongs: ReadonlySet<string>;
 
   /** After each change of the show: everybody who waits for songs hears how far they are. */
@@ -60,6 +82,7 @@ export function createSongPreparation(
   const leaving = new Set<string>();
   /** The songs that the host has prepared without a request: he waits for them to be ready. */
   const prepared = new Set<string>();
+  const refusedStarts = new Map<string, RefusedStart>();
   let coming: ComingSongs = {};
   let missing: { readonly files: unknown; readonly coming: unknown; readonly songs: ReadonlySet<string> } | null = null;
   let isTelling = false;
@@ -76,10 +99,38 @@ export function createSongPreparation(
     return path !== null && existsSync(path);
   };
   const wasHere = (versionId: string) => pathOf(versionId) !== null && !services.mediaReview.goneFiles.has(versionId);
-  const isReady = (version: LibraryVersion) =>
-    wasHere(version.id) && supplierOf(version).obstacle(version, true) === null;
+  const isReady = (version: LibraryVersion) => {
+    const supplier = supplierOf(version);
+    return wasHere(version.id) && supplier.obstacle(version, true) === null && supplier.delay(version) === null;
+  };
 
-  /** Only songs from elsewhere can come. Those of an account that the host has left wait for him, too. */
+  const refusedStart = (versionId: string): RefusedStart | null => {
+    const refused = refusedStarts.get(versionId);
+    const holds = refused && Date.now() < refused.until && refused.media === running.store.media(versionId);
+    return holds ? refused : null;
+  };
+
+  const hindrance = (versionId: string): string | null => {
+    const version = byId.find(running.state.versions, versionId);
+    if (!version) return ON_ITS_WAY;
+    const supplier = supplierOf(version);
+    const known = supplier.obstacle(version, true) ?? refusedStart(versionId)?.sentence ?? supplier.delay(version);
+    if (known !== null || isHere(versionId)) return known;
+    return supplier.obstacle(version, false) ?? ON_ITS_WAY;
+  };
+
+  const startRefused = (versionId: string, error: unknown) => {
+    // Its supplier knows of these, and when they are over.
+    if (error instanceof NoConnection || error instanceof StillComing) return;
+    refusedStarts.set(versionId, {
+      sentence: sentenceOf(error) || COULD_NOT_START,
+      passes: error instanceof PassingTrouble,
+      media: running.store.media(versionId),
+      until: Date.now() + GIVES_WAY_MS,
+    });
+  };
+
+  /** Only songs from elsewhere can come. Those that are here and can't start, as without their account, wait, too. */
   const findComing = (): ComingSongs => {
     const { requests, versions } = running.state;
     const found: Record<string, SongProgress> = {};
@@ -91,9 +142,9 @@ export function createSongPreparation(
       const supplier = supplierOf(version);
       const isSaved = wasHere(versionId);
       const needsHost = supplier.obstacle(version, isSaved) !== null;
-      if (isSaved && !needsHost) continue;
+      if (isSaved && !needsHost && supplier.delay(version) === null) continue;
       const progress = supplier.progress(versionId);
-      if (progress) found[versionId] = needsHost && !isSaved ? stuck(progress) : progress;
+      if (progress) found[versionId] = needsHost ? stuck(progress) : progress;
     }
     for (const versionId of prepared) {
       const version = byId.find(versions, versionId);
@@ -131,7 +182,19 @@ export function createSongPreparation(
       const version = byId.find(running.state.versions, versionId);
       return version !== undefined && isReady(version);
     },
-    obstacle: (version) => supplierOf(version).obstacle(version, isHere(version.id)),
+    obstacle(version) {
+      const refused = refusedStart(version.id);
+      const ofStart = refused && !refused.passes ? refused.sentence : null;
+      return supplierOf(version).obstacle(version, isHere(version.id)) ?? ofStart;
+    },
+    hindrance,
+    startRefused,
+    forgive(provider) {
+      for (const versionId of refusedStarts.keys()) {
+        const source = byId.find(running.state.versions, versionId)?.source;
+        if (source?.provider === provider) refusedStarts.delete(versionId);
+      }
+    },
     prepare(version) {
       const sentence = supplierOf(version).prepare(version);
       if (sentence !== null) prepared.add(version.id);

@@ -28,6 +28,11 @@ export interface SongSupplier {
    */
   obstacle(version: LibraryVersion, isHere: boolean): string | null;
   /**
+   * What keeps a song from starting although its file is here, and passes without the host. Null: nothing. Asked for whole
+   * queues, too.
+   */
+  delay(version: LibraryVersion): string | null;
+  /**
    * Brings a song that isn't here, also after a failure, and gives the sentence to read meanwhile. Null: there is nothing
    * to bring, only the file that it has or lacks. Refuses when it can't.
    */
@@ -47,6 +52,8 @@ export interface SongSupplier {
 
 /** This build doesn't know where the service is. */
 export const NOT_CONNECTED = 'Playback is not connected for this service.';
+
+export const ON_ITS_WAY = 'The song is still on its way.';
 
 /** Not now, but without the host's help: the song is on its way. */
 export class StillComing extends Refusal {}

@@ -9,6 +9,7 @@ export function unconnectedSongs(needsRight: boolean): SongSupplier {
   return {
     needsRight,
     obstacle: (_, isHere) => (isHere && !needsRight ? null : NOT_CONNECTED),
+    delay: () => null,
     prepare() {
       throw new Refusal(NOT_CONNECTED);
     },

@@ -10,9 +10,23 @@ import { removeLeftFolders } from '../../machine/own-folder.ts';
 import { beforeAbort } from '../../shared/before-abort.ts';
 import { errorCode } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { remembered } from '../../shared/remembered.ts';
+import { sameStoredMedia } from '../media/cached-video.ts';
 import type { Subscription } from '../preparation/media-folders.ts';
-import { NoConnection, type PreparationEnd, PreparationQueue } from '../preparation/preparation-queue.ts';
-import { NOT_CONNECTED, type PlayingRight, type SongSupplier, StillComing } from '../preparation/song-supplier.ts';
+import {
+  CUT_OFF,
+  NoConnection,
+  PassingTrouble,
+  type PreparationEnd,
+  PreparationQueue,
+} from '../preparation/preparation-queue.ts';
+import {
+  NOT_CONNECTED,
+  ON_ITS_WAY,
+  type PlayingRight,
+  type SongSupplier,
+  StillComing,
+} from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { activeRequest } from '../show/song-media.ts';
@@ -53,6 +67,8 @@ export interface SongService<Provider extends Subscription, Offer> {
     readonly notReady: string;
     readonly preparing: string;
     readonly failed: string;
+    /** Nobody answers, or not now. */
+    readonly unavailable: string;
     /** Something else stands in the place of the account's folder. */
     readonly occupied: string;
   };
@@ -80,6 +96,12 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   readonly #closing = new AbortController();
   /** Ends the download that runs: the show no longer allows its song. */
   #unwanted = new AbortController();
+  /** Nobody has answered the last question: none of its songs can start. */
+  #isSilent = false;
+  /** Songs whose recording no start may use, with what the service has in its place. */
+  readonly #outdated = new Map<string, Offer>();
+  /** The sign-in that the songs were looked at with. A session that is renewed leaves it as it is. */
+  #lookedAt: AbortSignal | null = null;
 
   constructor(
     running: Running,
@@ -100,9 +122,15 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   }
 
   obstacle({ id }: LibraryVersion, isHere: boolean): string | null {
+    if (this.#isUnreached) return null;
     const refusal = this.#refusal();
-    if (refusal !== null || isHere || !this.#queue.hasGivenUp(id)) return refusal;
+    if (refusal !== null || !this.#queue.hasGivenUp(id) || (isHere && this.#isCurrent(id))) return refusal;
     return this.#queue.failureOf(id);
+  }
+
+  delay({ id }: LibraryVersion): string | null {
+    if (this.#isSilent || this.#isUnreached) return this.#service.sentences.unavailable;
+    return this.#isCurrent(id) ? null : ON_ITS_WAY;
   }
 
   prepare({ id }: LibraryVersion): string {
@@ -120,44 +148,61 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   async authorise({ id, source }: LibraryVersion, signal: AbortSignal): Promise<PlayingRight> {
     const { sentences } = this.#service;
     // It already comes: the service need not be asked again and again.
-    if (this.#queue.active === id || this.#queue.waiting.includes(id)) throw new StillComing(sentences.preparing);
-    const offer = await this.#service.offerOf(source as SourceOf<Provider>, signal);
+    const isComing = this.#queue.active === id || this.#queue.waiting.includes(id);
+    if (isComing && !this.#isCurrent(id)) throw new StillComing(sentences.preparing);
+    const offer = await this.#ask(source as SourceOf<Provider>, signal).catch((error: unknown) => {
+      if (error instanceof NoConnection) this.#queue.cutOff(id);
+      throw error;
+    });
     const { signIn } = this.#account;
     if (!signIn) throw new Refusal(sentences.signIn);
     const isActive = activeRequest(this.#running.state)?.versionId === id;
-    const media = this.#mediaOf(id, signIn);
+    const media = this.#mediaOf(id);
     const right = await this.#service.rightTo({ versionId: id, offer, media, signIn, isActive, signal });
     if (typeof right !== 'string') return right;
+    this.#outdated.set(id, offer);
     this.#queue.wish(id);
     throw new StillComing(right);
   }
 
   progress(versionId: string): SongProgress {
+    if (this.#isUnreached) return CUT_OFF;
     return this.#refusal() === this.#signedOut.failure ? this.#signedOut : this.#queue.progress(versionId);
   }
 
   follow(versionIds: readonly string[]): void {
     const { active } = this.#queue;
     if (active !== null && !this.#sourceOf(active)) this.#unwanted.abort();
-    const { signIn } = this.#account;
-    const missing = signIn?.mayPlay
-      ? versionIds.filter((id) => !this.#mediaOf(id, signIn) || !this.#services.preparation.isReady(id))
-      : [];
-    // It had come in this run, and its file is gone since then.
-    for (const id of missing) if (this.#queue.failureOf(id) === null) this.#queue.forget(id);
-    this.#queue.follow(missing);
+    // Also those that are here: once with each sign-in they are compared with what the service has.
+    const wanted = this.#account.signIn?.mayPlay ? versionIds : [];
+    for (const id of wanted) {
+      // It had come in this run, and its file is gone since then.
+      if (!this.#services.preparation.isReady(id) && this.#queue.failureOf(id) === null) this.#queue.forget(id);
+    }
+    this.#queue.follow(wanted);
   }
 
-  /** With another sign-in every song that waits is tried once more. */
   accountChanged(): void {
-    for (const { versionId } of this.#queue.failures) this.#queue.forget(versionId);
-    this.#services.preparation.followQueue();
-    this.#services.preparation.progressed();
+    const { preparation } = this.#services;
+    const { signIn } = this.#account;
+    if (signIn && signIn.ended !== this.#lookedAt) {
+      this.#lookedAt = signIn.ended;
+      this.#isSilent = false;
+      this.#queue.forgetAll();
+    }
+    preparation.forgive(this.#service.provider);
+    preparation.followQueue();
+    preparation.progressed();
   }
 
   async shutdown(): Promise<void> {
     this.#closing.abort(new Refusal('The application is closing.'));
     await this.#queue.shutdown();
+  }
+
+  /** Nobody has answered the saved sign-in so far. */
+  get #isUnreached(): boolean {
+    return this.#account.accountScope === null && this.#account.isTriedAgain;
   }
 
   /** Null: the account can play, or will in a moment. */
@@ -181,9 +226,37 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   }
 
   /** Null: none has come with this account. */
-  #mediaOf(versionId: string, { accountScope }: SignIn): MediaRow | null {
+  #mediaOf(versionId: string): MediaRow | null {
     const media = this.#running.store.media(versionId);
-    return media && basename(dirname(media.path)) === accountScope ? media : null;
+    return media && scopeOf(media) === this.#account.accountScope ? media : null;
+  }
+
+  /** What has come of it may be played, as far as anybody knows. */
+  #isCurrent(versionId: string): boolean {
+    return this.#mediaOf(versionId) !== null && !this.#outdated.has(versionId);
+  }
+
+  /** What the service has of a song. A line that is cut and one that hangs are the same. */
+  async #ask(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
+    try {
+      const offer = await beforeAbort(this.#service.offerOf(source, signal), signal);
+      this.#heard(true);
+      return offer;
+    } catch (error) {
+      if (signal.aborted && !isTimeout(signal.reason)) throw error;
+      const isLost = isTimeout(error) || isLineLost(error);
+      this.#heard(!isLost);
+      if (isLost) throw new NoConnection(this.#service.sentences.unavailable, { cause: error });
+      // It answers, and says that it can't now.
+      const isBusy = error instanceof Refusal && error.message === this.#service.sentences.unavailable;
+      throw isBusy ? new PassingTrouble(error.message, { cause: error }) : error;
+    }
+  }
+
+  #heard(isThere: boolean): void {
+    if (this.#isSilent === !isThere) return;
+    this.#isSilent = !isThere;
+    this.#services.preparation.progressed();
   }
 
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {
@@ -191,18 +264,29 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     await beforeAbort(this.#account.settled(), this.#closing.signal);
     const { signIn } = this.#account;
     const source = this.#sourceOf(versionId);
-    if (!source || !signIn) throw new Refusal(this.#service.sentences.notReady);
+    if (!source || !signIn) {
+      // Nothing is left that would tell.
+      this.#heard(true);
+      throw new Refusal(this.#service.sentences.notReady);
+    }
     const unwanted = new AbortController();
     this.#unwanted = unwanted;
     const signal = AbortSignal.any([signIn.ended, unwanted.signal, this.#closing.signal]);
     try {
-      const offer = await this.#service.offerOf(source, signal).catch(waitForConnection);
+      const outdated = this.#outdated.get(versionId);
+      const offer = await this.#ask(source, signal);
       const folder = await this.#makeFolder(signIn);
       const isPlaying = () => this.#isPlaying(versionId);
       const file = await this.#fetch({ source, offer, folder, signal, report, isPlaying });
       signal.throwIfAborted();
-      if (!isDeepStrictEqual(this.#sourceOf(versionId), source)) return 'withdrawn';
-      this.#running.store.save(this.#running.state, [{ id: versionId, ...file }], null);
+      const isAsked =
+        outdated === this.#outdated.get(versionId) && isDeepStrictEqual(this.#sourceOf(versionId), source);
+      if (!isAsked) return 'withdrawn';
+      const media = { id: versionId, ...file };
+      const isKnown = sameStoredMedia(media, this.#running.store.media(versionId));
+      if (isKnown && this.#services.preparation.isReady(versionId)) return 'done';
+      this.#outdated.delete(versionId);
+      this.#running.store.save(this.#running.state, [media], null);
       this.#services.preparation.arrived(versionId);
       this.#running.broadcast();
       return 'done';
@@ -221,9 +305,11 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       return await this.#service.bring(song);
     } catch (error) {
       // A line that goes dead in mid-download looks like a broken recording: the service tells which it was.
-      const isUnclear = ['unreachable', 'too-long'].includes(serviceFailureOf(error) ?? '');
-      if (isUnclear) await this.#service.offerOf(song.source, song.signal).catch(waitForConnection);
-      throw error;
+      if (isLineLost(error)) await this.#ask(song.source, song.signal);
+      const isPassing = isLineLost(error) || serviceFailureOf(error) === 'status';
+      throw isPassing && !(error instanceof NoConnection)
+        ? new PassingTrouble((error as Refusal).message, { cause: error })
+        : error;
     }
   }
 
@@ -247,8 +333,9 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
 const serviceFailureOf = (error: unknown) =>
   error instanceof Refusal && error.cause instanceof ServiceError ? error.cause.reason : null;
 
-/** Where nobody answers, the song is tried again by itself. */
-function waitForConnection(error: unknown): never {
-  const isLost = serviceFailureOf(error) === 'unreachable';
-  throw isLost ? new NoConnection((error as Refusal).message, { cause: error }) : error;
-}
+const isLineLost = (error: unknown) => ['unreachable', 'too-long'].includes(serviceFailureOf(error) ?? '');
+
+const isTimeout = (error: unknown) => error instanceof DOMException && error.name === 'TimeoutError';
+
+/** The folder of its account. Asked for whole queues at each change. */
+const scopeOf = remembered((media: MediaRow) => basename(dirname(media.path)));

@@ -99,6 +99,11 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     return this.#connecting !== null && (this.#connecting.kind !== 'quiet' || this.#signIn !== null);
   }
 
+  /** The service has given no answer, and is asked again by itself. */
+  get isTriedAgain(): boolean {
+    return this.#retries.areRunning;
+  }
+
   /** Resolves when no sign-in is under way. */
   async settled(): Promise<void> {
     while (this.#connecting) await this.#connecting.done;

@@ -7,6 +7,10 @@ const LONGEST_PAUSE_MS = 60_000;
 export class Retries {
   #end: (() => void) | null = null;
 
+  get areRunning(): boolean {
+    return this.#end !== null;
+  }
+
   /** What is already tried again goes on as it does. */
   start(attempt: () => void): void {
     if (this.#end) return;

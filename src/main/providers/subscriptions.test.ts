@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, test as anyTest, beforeEach, describe, expect } from 'vitest';
 import type { Trouble } from '../../../test/service/serve-questions.ts';
+import { PassingTrouble } from '../preparation/preparation-queue.ts';
 import { karaFunTrial, kitOf, partyTymeTrial, type SubscriptionTrial, VIDEO } from './subscription-trial.fixture.ts';
 
 interface Kind {
@@ -221,6 +222,66 @@ describe.each(KINDS)('$name:', (kind) => {
     trial.provider.songs.prepare(song);
     await trial.provider.songs.idle();
     expect(mediaOf(song.id)).not.toBeNull();
+  });
+
+  test('a recording that was kept is compared once with each sign-in, and replaced before anybody sings it', async () => {
+    await trial.provider.signInWithFile();
+    const { id } = await trial.queue('17');
+    const { fingerprint } = mediaOf(id) ?? {};
+    trial.replaceRecording();
+    await trial.restart().restore();
+    await trial.provider.songs.idle();
+    expect(trial.asked(trial.recordings)).toBe(2);
+    if (trial.kind === 'karafun') expect(mediaOf(id)?.fingerprint).not.toBe(fingerprint);
+
+    const seen = trial.service.seen.length;
+    trial.services.preparation.followQueue();
+    await trial.provider.songs.idle();
+    expect(trial.service.seen).toHaveLength(seen);
+  });
+
+  test.each<[string, Trouble]>([
+    ['is cut', { answer: 'cut' }],
+    ['hangs', { answer: 'never' }],
+  ])('while the line %s no song of the service can start, and when it is back they tell', async (_, trouble) => {
+    await trial.provider.signInWithFile();
+    const song = await trial.queue('17');
+    const other = await trial.queue('18');
+    const { preparation } = trial.services;
+    expect(preparation.hindrance(other.id)).toBeNull();
+    trial.service.trouble('/', trouble);
+    await expect(trial.provider.songs.authorise(song, AbortSignal.timeout(300))).rejects.toThrow(
+      /could not be reached/,
+    );
+    expect(preparation.hindrance(other.id)).toMatch(/could not be reached/);
+    await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id, other.id]));
+    trial.service.trouble('/', null);
+    // As the queue does every now and then.
+    trial.provider.songs.prepare(song);
+    await expect.poll(() => preparation.hindrance(other.id)).toBeNull();
+    await expect.poll(() => preparation.missingSongs).toEqual(new Set());
+  });
+
+  test('after a start without a line the songs wait for the saved sign-in, and not for the host', async () => {
+    await trial.provider.signInWithFile();
+    const song = await trial.queue('17');
+    trial.service.trouble('/', { answer: 'cut' });
+    await trial.restart().restore();
+    const { preparation } = trial.services;
+    expect(preparation.obstacle(song)).toBeNull();
+    expect(preparation.hindrance(song.id)).toMatch(/could not be reached/);
+    await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id]));
+    trial.service.trouble('/', null);
+    await expect.poll(() => preparation.hindrance(song.id), patiently).toBeNull();
+  });
+
+  test('a service that has trouble of its own keeps no recording from its start', async () => {
+    await trial.provider.signInWithFile();
+    const song = await trial.queue('17');
+    trial.service.trouble('/', { answer: answer(503, '', '') });
+    await expect(trial.provider.songs.authorise(song, never)).rejects.toBeInstanceOf(PassingTrouble);
+    expect(trial.provider.songs.obstacle(song, true)).toBeNull();
+    expect(trial.provider.songs.delay(song)).toBeNull();
   });
 
   test('a line that goes dead in mid-download is no failure either', async () => {

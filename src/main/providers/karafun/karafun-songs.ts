@@ -24,6 +24,7 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
       notReady: 'Sign in to KaraFun and check the show policy before preparing this song.',
       preparing: PREPARING,
       failed: 'KaraFun preparation failed. Retry the song.',
+      unavailable: new AccountError('unavailable').message,
       occupied: 'The KaraFun cache directory is unavailable.',
     },
     isKnown: () => running.deployment.karaFun !== null,

@@ -1,3 +1,4 @@
+import { PartyTymeError } from '../../../catalog/party-tyme/consumer-api.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../media/check-song-file.ts';
 import type { Running } from '../../running.ts';
@@ -27,6 +28,7 @@ export function partyTymeSongs(
       notReady: 'Connect Party Tyme in Sources before preparing this recording.',
       preparing: PREPARING,
       failed: 'Party Tyme preparation failed. Check storage space and retry.',
+      unavailable: new PartyTymeError('unavailable').message,
       occupied: OCCUPIED,
     },
     isKnown: () => running.deployment.partyTyme !== null,

@@ -98,6 +98,10 @@ export class VideoSupplier implements SongSupplier {
     return 'The next video could not download. Retry it from the song menu, then press Play.';
   }
 
+  delay(): null {
+    return null;
+  }
+
   prepare({ id }: LibraryVersion): string {
     this.queue.wish(id);
     return 'Preparing the video. Press Play when it’s ready.';

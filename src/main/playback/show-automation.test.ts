@@ -1,0 +1,178 @@
+import { createHash } from 'node:crypto';
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { StreamingSource } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import { NoConnection } from '../preparation/preparation-queue.ts';
+import { createSongPreparation } from '../preparation/song-preparation.ts';
+import type { PlayingRight, SongSupplier } from '../preparation/song-supplier.ts';
+import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
+import { type SongTrial, songTrial } from './song.fixture.ts';
+
+const KIT: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '1' };
+const VIDEO: StreamingSource = { provider: 'youtube', videoId: 'umbrellas17' };
+const SIGN_IN = 'Sign in to KaraFun.';
+
+let trial: SongTrial;
+/** What the service of the accounts’ songs does. */
+let service: { obstacle: string | null; delay: string | null; authorise: () => Promise<PlayingRight> };
+/** What was asked of the music between songs. */
+let music: string[];
+
+/** Ana has sung, and Bo is next with a song of an account. */
+beforeEach(() => {
+  trial = songTrial();
+  service = { obstacle: null, delay: null, authorise: async () => ({ ended: new AbortController().signal }) };
+  music = [];
+  const { running, parts, services, perform } = trial;
+  parts.deployment = { karaFun: null } as never;
+  const supplier: SongSupplier = {
+    needsRight: true,
+    obstacle: () => service.obstacle,
+    delay: () => service.delay,
+    prepare: () => 'Preparing.',
+    async idle() {},
+    authorise: () => service.authorise(),
+    progress: () => ({ phase: 'waiting', received: 0, total: null, failure: service.obstacle }),
+    follow() {},
+  };
+  services.preparation = createSongPreparation(running, services, {
+    youtube: unconnectedSongs(false),
+    karafun: supplier,
+    partytyme: unconnectedSongs(true),
+  });
+  services.bumperMusic = { ...services.bumperMusic, bridgeWait: () => void music.push('bridge') };
+  services.showAutomation.allowStaging();
+  perform({ type: 'start', generationId: 'g1' });
+  addSong('kit', 'Bo', KIT);
+});
+afterEach(() => trial.close());
+
+const pathOf = (id: string) => join(trial.running.profileFolder, `${id}.mp4`);
+
+const bring = (id: string) => {
+  const { running } = trial;
+  writeFileSync(pathOf(id), id);
+  const fingerprint = createHash('sha256').update(id).digest('hex');
+  running.store.save(running.state, [{ id, path: pathOf(id), fingerprint }]);
+};
+
+/** A singer with a song that is here. */
+const addSong = (id: string, name: string, source: StreamingSource | null) => {
+  const { perform } = trial;
+  perform({ type: 'addVersion', version: { id, title: id, artist: '', rating: 'clean', ...(source && { source }) } });
+  bring(id);
+  perform(
+    { type: 'addSinger', singer: { id: name, name } },
+    { type: 'request', requestId: id, singerId: name, versionId: id },
+  );
+};
+
+const endSong = () => {
+  const generationId = trial.running.state.playback?.generationId ?? '';
+  trial.running.perform({ type: 'complete', generationId }, 'engine');
+};
+const sung = () => {
+  const { playback, requests } = trial.running.state;
+  return requests.find(({ id }) => id === playback?.requestId)?.versionId ?? null;
+};
+const notices = () => trial.told.flatMap(({ channel, values }) => (channel === 'host:show-notice' ? values[0] : []));
+
+const failing = (sentence: string) => async () => {
+  throw new Refusal(sentence);
+};
+
+test.each<[string, before: () => unknown, reason: string]>([
+  ['whose account is signed out', () => Object.assign(service, { obstacle: SIGN_IN }), SIGN_IN],
+  ['whose service can’t be reached', () => Object.assign(service, { delay: 'No answer.' }), 'No answer.'],
+  ['that its service refuses', () => Object.assign(service, { authorise: failing('Not now.') }), 'Not now.'],
+  [
+    'whose account is lost while it starts',
+    () => {
+      service.authorise = () => {
+        service.obstacle = SIGN_IN;
+        return failing('Expired.')();
+      };
+    },
+    SIGN_IN,
+  ],
+  [
+    'whose file has changed',
+    () => writeFileSync(pathOf('kit'), 'another song'),
+    'The song file has changed since import. Relink the original file before playing.',
+  ],
+  ['whose file is gone', () => rmSync(pathOf('kit')), 'The song is still on its way.'],
+])('a song %s lets the next one go first, and the host reads so once', async (_, before, reason) => {
+  addSong('local', 'Cem', null);
+  addSong('last', 'Dee', null);
+  before();
+  expect(trial.running.state.stagedRequestId).toBe('kit');
+  endSong();
+  await expect.poll(sung).toBe('local');
+  expect(trial.running.state.stagedRequestId).toBe('kit');
+  endSong();
+  await expect.poll(sung).toBe('last');
+  expect(notices()).toEqual([`Passed over until the song can start: Bo. ${reason}`]);
+});
+
+test('with nobody left who can sing, the host is asked', async () => {
+  service.authorise = failing('Not this one.');
+  endSong();
+  await expect.poll(notices).toEqual(['Not this one.']);
+  expect([trial.services.showAutomation.advances, music]).toEqual([false, []]);
+});
+
+test('a song that has to come anew, or whose line is dead, starts by itself once it can, and music plays until then', async () => {
+  const { services } = trial;
+  service.authorise = async () => {
+    service.delay = 'No answer.';
+    throw new NoConnection('No answer.');
+  };
+  endSong();
+  await expect.poll(() => music).toEqual(['bridge']);
+  expect(services.showAutomation.waits).toBe(true);
+  expect(notices()).toEqual(['Passed over until the song can start: Bo. No answer.']);
+  // The host’s own Play says what is missing, and leaves the rest to the show.
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
+  expect(services.showAutomation.advances).toBe(true);
+  Object.assign(service, { delay: null, authorise: async () => ({ ended: new AbortController().signal }) });
+  await expect.poll(sung).toBe('kit');
+});
+
+test('who comes while the next singer’s account is signed out is waited for', async () => {
+  const { running, services, perform } = trial;
+  service.obstacle = SIGN_IN;
+  perform(
+    { type: 'addVersion', version: { id: 'video', title: 'Fog', artist: '', rating: 'clean', source: VIDEO } },
+    { type: 'request', requestId: 'video', singerId: null, versionId: 'video' },
+  );
+  endSong();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect([services.showAutomation.advances, notices()]).toEqual([true, []]);
+  bring('video');
+  services.preparation.arrived('video');
+  running.broadcast();
+  await expect.poll(sung).toBe('video');
+});
+
+test('a song that the host stages by hand in the pause gives way, too, and his Play ends what the show had planned', async () => {
+  const { running, services, perform } = trial;
+  await running.changeSettings(() => ({ pauseIntervalSeconds: 60 }));
+  addSong('local', 'Cem', null);
+  addSong('last', 'Dee', null);
+  endSong();
+  expect(running.state.stagedRequestId).toBe('kit');
+  service.obstacle = SIGN_IN;
+  running.broadcast();
+  expect(running.state.stagedRequestId).toBe('local');
+  perform({ type: 'promoteRequest', requestId: 'kit' });
+  expect(running.state.stagedRequestId).toBe('local');
+
+  const command = { type: 'playNow', versionId: 'local', requestId: 'now', generationId: 'g2' } as const;
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: null };
+  expect(await services.playbackStart.play(wish)).toEqual({ ok: true });
+  const told = notices().length;
+  services.showAutomation.interruptAdvance('The sound is gone.');
+  expect(notices()).toHaveLength(told);
+});

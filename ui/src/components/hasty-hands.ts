@@ -47,10 +47,12 @@ function isSamePlace(event: MouseEvent, { button, event: last }: Press): boolean
   return isSameSpot(event, last);
 }
 
-/** Whatever was touched there: who only missed the button may press it at once. */
+/** Only of a field: who opens a list, or has just missed the button, may press it at once. */
 function hasSlippedAway(touch: PointerEvent, event: MouseEvent): boolean {
-  const isThere = document.elementFromPoint(touch.clientX, touch.clientY) === touch.target;
-  return event.detail > 0 && isSameSpot(event, touch) && !isThere;
+  const { target, clientX, clientY } = touch;
+  const isField = target instanceof Element && target.closest('label, input') !== null;
+  const isThere = document.elementFromPoint(clientX, clientY) === target;
+  return isField && event.detail > 0 && isSameSpot(event, touch) && !isThere;
 }
 
 function isSameSpot(one: MouseEvent, other: MouseEvent): boolean {

@@ -510,11 +510,11 @@ test('whom the room no longer knows is told what helps', async () => {
   answers = { request: [LOST], snapshot: [REFUSED], outcome: [REFUSED], resume: [REFUSED] };
   await settle(client.request('version-3'));
   for (const [act, message] of [
-    [client.refresh, 'Connection unavailable. Reconnect and refresh to see current status.'],
-    [client.checkOutcome, 'Could not check the request. Reconnect and try again.'],
-    [client.reconnect, 'Could not reconnect. The show may be offline or access may have expired.'],
+    [() => client.refresh(), 'Connection unavailable. Reconnect and refresh to see current status.'],
+    [() => client.checkOutcome(), 'Could not check the request. Reconnect and try again.'],
+    [() => client.reconnect(), 'Could not reconnect. The show may be offline or access may have expired.'],
   ] as const) {
-    await settle(act.call(client));
+    await settle(act());
     expect(view().message).toBe(`${message} Scan the host's code again.`);
   }
 });

@@ -45,7 +45,7 @@ export class SingerClient {
   /** Its answer was lost: the room may have let the guest in. */
   #joining: JoinAttempt | null = null;
   #pending: PendingCommand | null = null;
-  #refresh: Promise<void> | null = null;
+  #refresh: Promise<boolean> | null = null;
   #work: Promise<void> | null = null;
 
   constructor(transport: GuestTransport, invitation: string) {
@@ -115,27 +115,34 @@ export class SingerClient {
     return 'Could not reach the room. Check your connection or ask your host to confirm the room is open and share a current link.';
   }
 
-  /** One at a time, and it holds up nothing else. */
-  async refresh(): Promise<void> {
-    if (!this.#show.guest || this.view.current.busy) return;
+  /** One at a time, and it holds up nothing else. False: there was no answer. */
+  async refresh(): Promise<boolean> {
+    if (!this.#show.guest || this.view.current.busy) return true;
     this.#refresh ??= this.#lookForNews().finally(() => {
       this.#refresh = null;
     });
-    await this.#refresh;
+    return this.#refresh;
   }
 
-  async #lookForNews(): Promise<void> {
+  /** The phone has a line again, and says so a moment before that is true. */
+  async comeBack(): Promise<void> {
+    for (let repeat = 0; !(await this.refresh()) && repeat < MOST_REPEATS; repeat += 1) await pauseBeforeRepeat(repeat);
+  }
+
+  async #lookForNews(): Promise<boolean> {
     const { message } = this.view.current;
     // What was said meanwhile has yet to be read.
     const isRead = () => this.view.current.message === message;
     try {
       await this.#show.load();
       if (isRead()) this.#say('');
+      return true;
     } catch (error) {
       if (error instanceof GuestRefused && this.#invitation !== '') await this.#alone(() => this.#resume());
       else if (isRead()) {
         this.#sayFailure('Connection unavailable. Reconnect and refresh to see current status.', error);
       }
+      return error instanceof GuestRefused;
     }
   }
 

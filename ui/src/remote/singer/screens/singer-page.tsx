@@ -21,12 +21,12 @@ export function SingerPage({ client }: { readonly client: SingerClient }) {
   // Begins anew after each answer, or its message would be gone before it is read.
   useEffect(() => {
     if (!joined || busy) return;
-    const refresh = () => client.refresh();
-    const timer = setInterval(refresh, REFRESH_EVERY_MS);
-    addEventListener('online', refresh);
+    const timer = setInterval(() => client.refresh(), REFRESH_EVERY_MS);
+    const comeBack = () => client.comeBack();
+    addEventListener('online', comeBack);
     return () => {
       clearInterval(timer);
-      removeEventListener('online', refresh);
+      removeEventListener('online', comeBack);
     };
   }, [client, joined, busy]);
 

@@ -146,13 +146,25 @@ export const isKaraFunAsked = (state: HostState): boolean =>
   isAsked(state, ['karafun']);
 
 /** The sources that the host shows and that songs can come from now. */
-export const sourceChoices = derived(
+const openSources = derived(
   (state: HostState) => [state.settings.sourceVisibility, sourcesOfLibrary(state), searchedSources(state)],
   (visible, ofLibrary, searched): readonly SourceId[] => {
     const hasSongs = (id: SourceId) => id === 'local' || (ofLibrary.has(id) && !ACCOUNT_SOURCES.includes(id));
     return SOURCE_IDS.filter((id) => visible[id] && (hasSongs(id) || searched.includes(id)));
   },
 );
+
+/** What is ticked stays among them while its account is away: it still narrows each search, and the host can untick it. */
+export const sourceChoices = derived(
+  (state: HostState) => [openSources(state), sourceFilters(state)],
+  (open, ticked): readonly SourceId[] => SOURCE_IDS.filter((id) => open.includes(id) || ticked.includes(id)),
+);
+
+/** Whatever the host looks for, the sources that he has ticked have no songs now. */
+export const areTickedSourcesAway = (state: HostState): boolean => {
+  const ticked = sourceFilters(state);
+  return ticked.length > 0 && !ticked.some((id) => openSources(state).includes(id));
+};
 
 /** The columns to choose from. */
 export const columnOptions = derived(

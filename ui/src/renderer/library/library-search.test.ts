@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { startHost } from '../host/host.fixture.ts';
-import { areTickedSourcesAway, sourceChoices } from './library-search.ts';
+import { areTickedSourcesAway, isKaraFunAsked, sourceChoices } from './library-search.ts';
 
 test('a ticked source can be unticked while its account is away, and counts again once it is back', () => {
   const { state } = startHost();
@@ -17,4 +17,18 @@ test('a ticked source can be unticked while its account is away, and counts agai
   state.change({ karaFun: { ...state.current.karaFun, state: 'connected' } });
   expect(tick()).toEqual([true, false]);
   expect(tick('karafun')).toEqual([true, false]);
+});
+
+test('KaraFun is asked for duets, which it knows, and for nothing that it can’t tell', () => {
+  const { state } = startHost();
+  state.change({
+    show: createInitialState('show', 'epoch'),
+    searchableSources: ['local', 'karafun'],
+    karaFun: { ...state.current.karaFun, state: 'connected' },
+  });
+  const asked = (['all', 'duets', 'review'] as const).filter((libraryFilter) => {
+    state.change({ libraryFilter });
+    return isKaraFunAsked(state.current);
+  });
+  expect(asked).toEqual(['all', 'duets']);
 });

@@ -138,10 +138,10 @@ export const isPartyTymeLimited = (state: HostState): boolean =>
   !allowsUnrated(state) &&
   isAsked(state, ['partytyme']);
 
-/** It knows of its songs whether they are for everybody. */
+/** It knows of its songs whether they are for everybody, and which are duets. */
 export const isKaraFunAsked = (state: HostState): boolean =>
   isKaraFunConnected(state) &&
-  state.libraryFilter === 'all' &&
+  ['all', 'duets'].includes(state.libraryFilter) &&
   state.show?.policy.includeVersionIds === null &&
   isAsked(state, ['karafun']);
 

@@ -58,3 +58,17 @@ test('the latest songs that nobody knows yet, newest first', () => {
     ['10 b', daysAgo(3)],
   ]);
 });
+
+test('a new song of a connected account stays one of the latest when it is queued', () => {
+  const { state } = startHost();
+  const queued = song('queued', {
+    source: { provider: 'karafun', catalog: 'catalog', songId: '17' },
+    releaseDate: daysAgo(2),
+  });
+  state.change({ show: { ...createInitialState('show', 'epoch'), versions: [queued] } });
+  const latest = () =>
+    latestOf(latestRows({ state: state.current, videos: [] }), newTrackDay(state.current), new Map());
+  expect(latest()).toEqual([]);
+  state.change({ karaFun: { ...state.current.karaFun, state: 'connected' } });
+  expect(latest()).toMatchObject([{ song: { id: 'queued' }, date: daysAgo(2) }]);
+});

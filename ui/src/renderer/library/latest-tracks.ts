@@ -10,12 +10,11 @@ import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
 import { useBatchedLookup } from './batched-lookup.ts';
-import { mediaDetailsRevision } from './library-search.ts';
+import { isKaraFunConnected, isPartyTymeConnected, mediaDetailsRevision } from './library-search.ts';
 import { type NewTrackDay, newTrackDay } from './new-tracks.ts';
 import { useCatalogPages } from './online/catalog-pages.ts';
 import { catalogScope } from './online/search-scopes.ts';
 import { useSearch } from './online/use-search.ts';
-import { NO_ONLINE_FINDS } from './online-finds.ts';
 import { recentFinds } from './recent-finds.ts';
 
 export interface LatestTrack {
@@ -137,15 +136,18 @@ export const latestRows = derived(
     state.settings.artistBlacklist,
     videos,
     recentFinds(state),
+    isKaraFunConnected(state),
+    isPartyTymeConnected(state),
   ],
   (...parts): readonly SearchResultRow[] => {
     const [versions, policy, allowed, filenames, missingMedia, sourceVisibility, ...others] = parts;
-    const [songBlacklist, artistBlacklist, videos, finds] = others;
+    const [songBlacklist, artistBlacklist, videos, finds, karaFunConnected, partyTymeConnected] = others;
     if (!versions || !policy) return NONE;
     const blacklist = blacklistOf({ songBlacklist, artistBlacklist });
     const results = buildLibraryResults({ versions, policy }, '', filenames, 'import-oldest', 'all', videos, allowed);
     const rows = buildSearchResults(results, {
-      ...NO_ONLINE_FINDS,
+      karaFunConnected,
+      partyTymeConnected,
       sourceVisibility,
       filenames,
       missingMedia,

@@ -32,12 +32,17 @@ export async function ownFolderAt(path: string): Promise<OwnFolder> {
   };
 }
 
-const LEFT = /^\.qmr-[a-z]+-[0-9A-Za-z]{6}$/;
+const HIDDEN = /^\.qmr-[a-z]+-[0-9A-Za-z]{6}$/;
+
+/** Some process of ours works in a folder of this name, or was killed there: what lies in it is half made. */
+export function isHiddenOwnFolder(name: string): boolean {
+  return HIDDEN.test(name);
+}
 
 /** Removes what processes that were killed have left hidden in a folder. Nobody may be working there. */
 export function removeLeftFolders(parent: string): void {
   for (const entry of entriesOf(parent)) {
-    if (!entry.isDirectory() || !LEFT.test(entry.name)) continue;
+    if (!entry.isDirectory() || !isHiddenOwnFolder(entry.name)) continue;
     try {
       rmSync(join(parent, entry.name), { recursive: true, force: true });
     } catch {

@@ -1,6 +1,7 @@
 import type { Dir } from 'node:fs';
 import { lstat, opendir, realpath } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
+import { isHiddenOwnFolder } from '../../../machine/own-folder.ts';
 import { isMacNote } from '../mac-note.ts';
 import { ImportCancelled } from './hash-import-file.ts';
 
@@ -86,7 +87,10 @@ async function* filesBelow(
       for await (const entry of entries) {
         stopWhenCancelled(signal);
         const entryPath = join(path, entry.name);
-        if (entry.isDirectory()) remaining.push({ path: entryPath, root, importDirectory });
+        // A video on its way is a song only once it is whole and in its place.
+        if (entry.isDirectory() && !isHiddenOwnFolder(entry.name)) {
+          remaining.push({ path: entryPath, root, importDirectory });
+        }
         if (!entry.isFile()) continue;
         const name = nameBelow(root, entryPath);
         const convert = convertible.includes(extensionOf(entryPath));

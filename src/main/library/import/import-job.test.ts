@@ -4,6 +4,7 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
+  mkdtempSync,
   renameSync,
   symlinkSync,
   truncateSync,
@@ -13,6 +14,7 @@ import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ImportJobProgress, ImportResultRow } from '../../../bridges/library.ts';
 import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
+import { STAGING } from '../../sources/youtube/downloads/staging-folder.ts';
 import { type LibraryTrial, libraryTrial } from '../library-running.fixture.ts';
 import { makeVideo } from '../video.fixture.ts';
 import { importLibrary } from './commit-imported.ts';
@@ -70,6 +72,8 @@ test('a folder with all that lies below it comes into the library and is there a
   writeFileSync(inFolder('Songs', 'notes.txt'), 'text');
   writeFileSync(inFolder('Songs', '._Ann - One.mp4'), 'what a Mac notes of it');
   symlinkSync(inFolder('Songs'), inFolder('Songs', 'deep', 'loop'));
+  const arriving = mkdtempSync(inFolder('Songs', 'deep', STAGING));
+  makeVideo(join(arriving, 'video.f137.mp4'), 'yellow');
 
   const job = importJob();
   expect(job.start('folder', [inFolder('Songs')], SETTINGS)).toMatchObject({ phase: 'scanning', discovered: 0 });

@@ -30,11 +30,12 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const [isDuet, setIsDuet] = useState(version.isDuet ?? false);
   const [tags, setTags] = useState(version.hostAnnotations?.tags.join(', ') ?? '');
   const [notes, setNotes] = useState(version.hostAnnotations?.notes ?? '');
-  const [refused, setRefused] = useState<'tags' | 'notes' | null>(null);
+  const [refused, setRefused] = useState<'tags' | 'notes' | 'rating' | null>(null);
   const rating = useHostRating(version.id);
   const { busy: saving, message: problem, run } = useAction();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
+  const lead = refused === 'rating' ? 'The song details are saved, but not your rating' : 'Could not save song details';
 
   const close = () => closeDialog('editSong');
   const save = () => {
@@ -55,7 +56,10 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         ...(hostAnnotations && { hostAnnotations }),
       });
       if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
-      await rating.save();
+      await rating.save().catch((error: unknown) => {
+        setRefused('rating');
+        throw error;
+      });
       close();
     }, '');
   };
@@ -107,7 +111,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         </>
       )}
       <Note>Changes apply to your local library.</Note>
-      <DialogButtons problem={problem && `Could not save song details: ${problem}`}>
+      <DialogButtons problem={problem && `${lead}: ${problem}`}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

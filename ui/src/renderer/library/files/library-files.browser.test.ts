@@ -116,6 +116,32 @@ test('song details: tags that cannot be kept are refused before anything is save
   ]);
 });
 
+test('song details: where only the rating can’t be saved, the host reads that, and his stars stay chosen', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.evaluate(() => {
+    const rating = { average: null, count: 0, ownVote: null };
+    Object.assign(qmr, {
+      getSongRating: async () => ({ status: 'ready', canVote: true, rating }),
+      rateSong: async () => ({ status: 'timed-out' }),
+    });
+  });
+  await page.type('nav input[type=search]', 'kettle');
+  await page.locator('[aria-label=Songs] [role=option]').click({ button: 'right' });
+  await page.locator('::-p-aria([name="Edit Metadata"][role="menuitem"])').click();
+  await page.waitForSelector('dialog select:enabled');
+  await page.select('dialog select', '7');
+  await page.type('dialog input', ' II');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('dialog [role=alert]');
+  expect(await texts(page, 'dialog [role=alert]')).toEqual([
+    'The song details are saved, but not your rating: The rating service did not respond in time. Try checking again.',
+  ]);
+  expect(await page.$eval('dialog select', ({ value }) => value)).toBe('7');
+  const { versions } = await page.evaluate(() => qmr.getState());
+  expect(versions.map(({ title }) => title)).toContain('Kettle Song II');
+});
+
 test('an import of a pair is seen until its last word, and a status that could not be read only until the next one', async () => {
   const { page, load } = host;
   await load(START);

@@ -106,6 +106,17 @@ test('folders are walked by keyboard, and the folder one comes out of stays sele
   expect(await answer).toBe(song('Duets'));
 });
 
+test('a typed folder is looked into, and the next Enter chooses it, not the one in it that the dialog stood in', async () => {
+  const { answer } = await asked(runtime.desktop.files.chooseFolder(host, { ...question(), startAt: song('Duets') }));
+  await press(page, 'Tab');
+  await press(page, 'Control+a');
+  await page.keyboard.type('..');
+  await press(page, 'Enter');
+  await find(page, 'Duets, option');
+  await press(page, 'Enter');
+  expect(await answer).toBe(music);
+});
+
 test('paths can be typed; what is not there is said, and the dialog stays', async () => {
   const { answer } = await asked(runtime.desktop.files.openFile(host, question({ startAt: null })));
   await page.keyboard.type('~/Musik/');

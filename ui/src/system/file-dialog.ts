@@ -83,7 +83,8 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
   const enter = (next: FolderView) => {
     const depth = next.trail.length;
     const liesAbove = view.trail[depth - 1]?.path === next.path;
-    const cameFrom = liesAbove ? view.trail[depth]?.name : undefined;
+    // Whoever has typed a folder wants that one, and none in it.
+    const cameFrom = liesAbove && (saves || !isTyped) ? view.trail[depth]?.name : undefined;
     view = sortFolder(next);
     showRows(cameFrom ?? '');
     if (focusedIn(root) !== field) list.element.focus();

@@ -1,4 +1,4 @@
-import { browseKey, type CatalogBrowseFilter, parseCatalogBrowseFilter } from './catalog-browse.ts';
+import { brandNames, browseKey, type CatalogBrowseFilter, parseCatalogBrowseFilter } from './catalog-browse.ts';
 import type { LibraryMediaDetails } from './media-details.ts';
 import { brandCodeOf, brandNameOf, brandSlugOf } from './result-brand.ts';
 import type { SearchResultRow } from './result-row.ts';
@@ -26,12 +26,17 @@ export function browseFacetFor(row: SearchResultRow, details: LibraryMediaDetail
   return label ? { kind: 'brand', label, ...(brand && { brand }), ...(slug && { slug }), selectedId: row.id } : null;
 }
 
-/** What a catalog is asked for while browsing. */
-export function browseFilterOf(facet: BrowseFacet | null): CatalogBrowseFilter | null {
-  if (!facet) return null;
-  return parseCatalogBrowseFilter(
-    facet.kind === 'artist' ? { artist: facet.label } : { brand: facet.slug ?? facet.brand },
-  );
+/** What a catalog is asked for while browsing, one after the other until it finds something. */
+export function browseFiltersOf(facet: BrowseFacet | null): readonly CatalogBrowseFilter[] {
+  if (!facet) return [];
+  const wanted =
+    facet.kind === 'artist' ? [{ artist: facet.label }] : namesInCatalog(facet).map((brand) => ({ brand }));
+  return wanted.flatMap((filter) => parseCatalogBrowseFilter(filter) ?? []);
+}
+
+function namesInCatalog({ label, brand, slug }: BrandFacet): readonly string[] {
+  if (slug) return [slug];
+  return brand ? [...new Set([brand, ...brandNames(label)])] : [];
 }
 
 export function matchesBrowseFacet(

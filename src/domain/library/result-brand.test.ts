@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { browseFacetFor, browseFilterOf, matchesBrowseFacet } from './browse-facet.ts';
+import { browseFacetFor, browseFiltersOf, matchesBrowseFacet } from './browse-facet.ts';
 import { rowOf } from './found-rows.ts';
 import type { LibraryMediaDetails } from './media-details.ts';
 import { brandCodeOf, brandNameOf, catalogNumberOf, parseBrandTrackCode, trackNumberOf } from './result-brand.ts';
@@ -69,10 +69,11 @@ test('browsing finds whatever has the artist or the brand, however it is written
   expect(matchesBrowseFacet(facet, song({}), null)).toBe(true);
 });
 
-test('the community catalog is asked for a brand by its slug, where one is known', () => {
-  const filterOf = (row: ReturnType<typeof song>) => browseFilterOf(browseFacetFor(row, null));
-  expect(filterOf(video({ catalogBrandCode: 'ODK', catalogBrandName: 'Oddkey' }, 'oddkey'))).toEqual({
-    brand: 'oddkey',
-  });
-  expect(filterOf(song({ djCode: 'SF-1' }))).toEqual({ brand: 'SF' });
+test('the community catalog is asked for a brand by its slug, or by all names that it may have there', () => {
+  const asked = (row: ReturnType<typeof song>) => browseFiltersOf(browseFacetFor(row, null)).flatMap(Object.values);
+  expect(asked(video({ catalogBrandCode: 'ODK', catalogBrandName: 'Oddkey' }, 'oddkey'))).toEqual(['oddkey']);
+  expect(asked(song({ djCode: 'SF-1' }))).toEqual(['SF', 'Sunfly', 'sunfly']);
+  const metadataFields = [{ name: 'Brand', value: 'Sing Parlour' }];
+  expect(asked(song({ djCode: 'SP-1', metadataFields }))).toEqual(['SP', 'sing-parlour']);
+  expect(asked(song({}))).toEqual([]);
 });

@@ -58,6 +58,15 @@ test('a brand gives all its recordings, an artist the newest of each song', asyn
   });
 });
 
+test('a brand that the catalog doesn’t know by its code is asked for as it was written, then by its slug', async () => {
+  const pages = { 'Odd Key': page([song('o1', 'Sun', null)]), 'mr-entertainer': page([song('m1', 'Rain', null)]) };
+  expect(await plan({ brands: ['Odd Key', 'Mr Entertainer', 'Nobody'] }, pages)).toMatchObject({
+    songs: ['o1', 'm1'],
+    unmatched: 1,
+    asked: ['Odd Key', 'MR', 'Mr Entertainer', 'mr-entertainer', 'Nobody', 'nobody'],
+  });
+});
+
 test.each<[string, Pages, string]>([
   ['is away', { a: 'unavailable' }, 'The shared Karaoke Nerds catalog is unavailable.'],
   ['has no revision', { a: page([], { revision: null }) }, 'The shared Karaoke Nerds catalog is unavailable.'],

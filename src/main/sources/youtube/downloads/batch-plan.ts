@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import type { SharedSong } from '../../../../catalog/community/shared-answers.ts';
 import type { BrowseCatalog } from '../../../../catalog/community/shared-catalog.ts';
+import { brandNames } from '../../../../domain/library/catalog-browse.ts';
 import { karaokeBrand } from '../../../../domain/library/karaoke-brands.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 
@@ -39,8 +40,9 @@ export async function planBatch({ brands, artists }: BatchSelection, ports: Plan
   const add = (song: SharedSong) => void planned.set(song.youtubeId, song);
   const readAll = createReader(ports);
   let unmatched = 0;
-  for (const brand of new Set(brands.map((name) => karaokeBrand(name)?.code ?? name))) {
-    const isThere = await readAll({ brand }, add);
+  for (const written of new Map(brands.map((name) => [karaokeBrand(name)?.code ?? name, name])).values()) {
+    let isThere = false;
+    for (const brand of brandNames(written)) isThere ||= await readAll({ brand }, add);
     if (!isThere) unmatched += 1;
   }
   for (const artist of artists) {

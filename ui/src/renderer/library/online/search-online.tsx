@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
-import { browseFilterOf } from '../../../../../src/domain/library/browse-facet.ts';
+import { browseFiltersOf } from '../../../../../src/domain/library/browse-facet.ts';
 import {
   isCatalogVideo,
   type KaraFunSong,
@@ -108,7 +108,7 @@ export function useOnlineSearches(): OnlineSearches {
   return searches;
 }
 
-const browsedInCatalog = derived(({ browse }: HostState) => [browse?.facet ?? null], browseFilterOf);
+const browsedInCatalog = derived(({ browse }: HostState) => [browse?.facet ?? null], browseFiltersOf);
 
 const catalogQuery = (state: HostState): string => {
   const facet = state.browse?.facet;

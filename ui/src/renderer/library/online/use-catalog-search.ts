@@ -6,19 +6,35 @@ import { type Search, type SearchInput, useSearch } from './use-search.ts';
 
 export type CatalogSearch = CatalogPages & Pick<Search<unknown>, 'phase' | 'restart'>;
 
-/** Searches the Karaoke Nerds catalog. `browsed`, the same at each drawing: only songs of this artist or brand. */
+const NOTHING_BROWSED: readonly never[] = [];
+
+/**
+ * Searches the Karaoke Nerds catalog. `browsed`, the same at each drawing: only songs of this artist or brand, under the
+ * first of these names that it knows.
+ */
 export function useCatalogSearch(
   input: Omit<SearchInput<unknown>, 'ask' | 'mayBeLetter'>,
-  browsed: CatalogBrowseFilter | null = null,
+  browsed: readonly CatalogBrowseFilter[] = NOTHING_BROWSED,
 ): CatalogSearch {
   const { searchCommunityCatalog } = useHost().bridge;
   const ask = useCallback(
-    (query: string) => searchCommunityCatalog(query, null, browsed),
+    async (query: string) => {
+      const [filter = null, ...others] = browsed;
+      let found = { filter, page: await searchCommunityCatalog(query, null, filter) };
+      for (const other of others) {
+        const { status, tracks, limited } = found.page;
+        if (status !== 'ready' || tracks.length > 0 || limited) break;
+        found = { filter: other, page: await searchCommunityCatalog(query, null, other) };
+      }
+      return found;
+    },
     [searchCommunityCatalog, browsed],
   );
-  const { phase, answer, restart } = useSearch({ ...input, ask, mayBeLetter: browsed !== null });
-  const first = answer ?? (phase === 'complete' ? UNAVAILABLE_CATALOG : null);
-  const pages = useCatalogPages(first, (cursor) => searchCommunityCatalog(input.query.trim(), cursor, browsed));
+  const { phase, answer, restart } = useSearch({ ...input, ask, mayBeLetter: browsed.length > 0 });
+  const first = answer?.page ?? (phase === 'complete' ? UNAVAILABLE_CATALOG : null);
+  const pages = useCatalogPages(first, (cursor) =>
+    searchCommunityCatalog(input.query.trim(), cursor, answer?.filter ?? null),
+  );
   // The pages that follow are those of the answer to come.
   return { phase, restart, ...pages, loading: pages.loading || (first !== null && phase !== 'complete') };
 }

@@ -1,22 +1,20 @@
 import { expect, test } from 'vitest';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { startHost } from '../host/host.fixture.ts';
-import { areTickedSourcesAway, isKaraFunAsked, sourceChoices } from './library-search.ts';
+import { isKaraFunAsked, sourceChoices } from './library-search.ts';
 
-test('a ticked source can be unticked while its account is away, and counts again once it is back', () => {
+test('a ticked source can be unticked while its account is away', () => {
   const { state } = startHost();
   const tick = (...librarySourceFilters: ('local' | 'karafun')[]) => {
     state.change({ settings: { ...state.current.settings, librarySourceFilters } });
-    return [sourceChoices(state.current).includes('karafun'), areTickedSourcesAway(state.current)];
+    return sourceChoices(state.current).includes('karafun');
   };
   state.change({ show: createInitialState('show', 'epoch'), searchableSources: ['local', 'karafun'] });
-  expect(tick('karafun')).toEqual([true, true]);
-  expect(tick('local', 'karafun')).toEqual([true, false]);
-  expect(tick('local')).toEqual([false, false]);
+  expect(tick('karafun')).toBe(true);
+  expect(tick('local')).toBe(false);
 
   state.change({ karaFun: { ...state.current.karaFun, state: 'connected' } });
-  expect(tick()).toEqual([true, false]);
-  expect(tick('karafun')).toEqual([true, false]);
+  expect(tick()).toBe(true);
 });
 
 test('KaraFun is asked for duets, which it knows, and for nothing that it can’t tell', () => {

@@ -160,12 +160,6 @@ export const sourceChoices = derived(
   (open, ticked): readonly SourceId[] => SOURCE_IDS.filter((id) => open.includes(id) || ticked.includes(id)),
 );
 
-/** Whatever the host looks for, the sources that he has ticked have no songs now. */
-export const areTickedSourcesAway = (state: HostState): boolean => {
-  const ticked = sourceFilters(state);
-  return ticked.length > 0 && !ticked.some((id) => openSources(state).includes(id));
-};
-
 /** The columns to choose from. */
 export const columnOptions = derived(
   (state: HostState) => [allowedLibrary(state), state.settings.libraryResultFields],

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { HelpButton } from '../../components/help-button.tsx';
 import { Spinner } from '../../components/signs.tsx';
 import { useHost, useHostState } from '../host/host.ts';
-import { areTickedSourcesAway, isSearching } from './library-search.ts';
+import { isSearching } from './library-search.ts';
 import { LibraryToolbar } from './library-toolbar.tsx';
 import styles from './library-view.module.css';
 import { MissingSongForm } from './missing-song-form.tsx';
@@ -23,7 +23,6 @@ export function LibraryView() {
   const { rows, details, loading } = useSortedSongs(found.rows);
   const facet = useHostState((state) => state.browse?.facet ?? null);
   const isAsked = useHostState((state) => isSearching(state) || state.revealedVersionId !== '');
-  const areAway = useHostState(areTickedSourcesAway);
   const phases = [catalog.phase, services.phase, karaFun.phase, partyTyme.phase, youtube.phase];
   const isPending = phases.includes('waiting') || phases.includes('searching');
   const reading =
@@ -57,13 +56,7 @@ export function LibraryView() {
         rows={rows}
         details={details}
         emptyMessage={
-          areAway
-            ? 'None of the sources ticked under “Source” can be searched now.'
-            : isPending
-              ? ''
-              : isAsked
-                ? 'No matching songs.'
-                : 'Search for a song or choose sources to browse.'
+          isPending ? '' : isAsked ? 'No matching songs.' : 'Search for a song or choose sources to browse.'
         }
       />
       <div className={styles.last}>

@@ -39,13 +39,26 @@ export function processIsRunning(pid: number): boolean {
 
 /** What the host of this profile has published. Whether it still runs, the caller asks. */
 export async function readControlDiscovery(profileFolder: string): Promise<ControlDiscoveryRecord> {
+  const { record, profileDirectory } = await readPublishedRecord(profileFolder);
+  if (record.profileDirectory !== profileDirectory) throw invalid();
+  return record;
+}
+
+/** A folder that was moved or copied has the record of another one in it. `profileDirectory`: where it lies now. */
+export async function readPublishedRecord(
+  profileFolder: string,
+): Promise<{ readonly record: ControlDiscoveryRecord; readonly profileDirectory: string }> {
   const found = await readProfileFile(profileFolder, CONTROL_DISCOVERY_NAME);
   if (!found) {
     throw new ControlError('not-running', 'No enabled local control API was discovered for this profile.');
   }
   const record = parseRecord(found.content);
-  if (record?.profileDirectory === found.profileDirectory) return record;
-  throw new ControlError(
+  if (!record) throw invalid();
+  return { record, profileDirectory: found.profileDirectory };
+}
+
+function invalid(): ControlError {
+  return new ControlError(
     'unsafe-discovery',
     'The control discovery file is invalid, changed, or belongs to another profile.',
   );

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AskControl, controlClient } from '../../../test/fixtures/control-client.ts';
+import { profileIdentity } from '../../control/discovery.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import type { Application } from '../../platform/application.ts';
 import type { Deployment } from '../deployment.ts';
@@ -134,15 +135,18 @@ test('private paths stay here unless they are asked for', async () => {
   expect(whole.settings.ytDlpExecutable).toBe('/home/ana/yt-dlp');
 });
 
-test('what a killed host has left is replaced, whoever has its process id now', async () => {
+test('what a killed host has left is replaced, whoever has its process id now and wherever the folder was then', async () => {
   await switchOn();
-  const left = readFileSync(file, 'utf8');
+  const left = published();
   await save({ localControlEnabled: false });
   expect(existsSync(file)).toBe(false);
-  writeFileSync(file, left.replace(/"pid":\d+/, `"pid":${process.ppid}`), { mode: 0o600 });
+  const profileDirectory = '/home/ana/before-the-move';
+  const moved = { ...left, pid: process.ppid, profileDirectory, profileId: profileIdentity(profileDirectory) };
+  writeFileSync(file, JSON.stringify(moved), { mode: 0o600 });
   const ask = await switchOn();
   expect((await ask('capabilities')).body.result.applicationVersion).toBe('1.2.3');
-  expect(published().token).not.toBe(JSON.parse(left).token);
+  expect(published()).toMatchObject({ profileDirectory: left.profileDirectory });
+  expect(published().token).not.toBe(left.token);
 });
 
 test('a file that somebody has changed meanwhile stays, and keeps nobody from switching it off', async () => {

@@ -1,6 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { CONTROL_DISCOVERY_NAME, type ControlDiscoveryRecord, readControlDiscovery } from '../../control/discovery.ts';
+import { CONTROL_DISCOVERY_NAME, type ControlDiscoveryRecord, readPublishedRecord } from '../../control/discovery.ts';
 import { makeOwnerOnly } from '../../control/owner-only.ts';
 import { ControlError, type ControlErrorCode } from '../../control/protocol.ts';
 import { CleanupNeeded, createNewFile } from '../../machine/create-new-file.ts';
@@ -11,7 +11,8 @@ const UNFINISHED = { folder: '.qmr-control-', name: CONTROL_DISCOVERY_NAME, comp
 
 /**
  * Tells the clients of this user where the interface is. Only the one host of a profile comes here, so what another run has
- * left no longer counts, whoever has its process id now. A file that isn't surely ours stays, and nothing is published.
+ * left no longer counts, whoever has its process id now and wherever the folder was then. A file that isn't surely ours
+ * stays, and nothing is published.
  */
 export async function publishDiscovery(record: ControlDiscoveryRecord): Promise<void> {
   const { profileDirectory } = record;
@@ -43,7 +44,7 @@ async function readUnless(
   profileDirectory: string,
 ): Promise<ControlDiscoveryRecord | null> {
   try {
-    return await readControlDiscovery(profileDirectory);
+    return (await readPublishedRecord(profileDirectory)).record;
   } catch (error) {
     if (error instanceof ControlError && reasons.includes(error.code)) return null;
     throw error;

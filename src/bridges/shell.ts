@@ -1,7 +1,18 @@
 import type { Settings, SettingsPatch } from '../domain/settings/settings.ts';
 import type { ShortcutActionId } from '../domain/settings/shortcuts.ts';
 import type { AccentColor, Appearance, AppearanceFont, SourceId } from '../domain/settings/vocabularies.ts';
+import type { ProviderCatalogId } from '../shared/provider-catalogs.ts';
 import { listener, request } from './members.ts';
+
+/** What this build knows the address of. The rest isn't offered. */
+export interface OfferedServices {
+  readonly searchableSources: readonly SourceId[];
+  /** Those that tell where else a song can be had. */
+  readonly providerCatalogs: readonly ProviderCatalogId[];
+  readonly hasKaraFunAccounts: boolean;
+  readonly hasPartyTymeAccounts: boolean;
+  readonly hasKaraokeOnDemand: boolean;
+}
 
 export interface HostSettingsReply {
   readonly settings: Settings;
@@ -11,8 +22,7 @@ export interface HostSettingsReply {
   readonly systemPrefersDark: boolean;
   /** Where the rooms of the internet meet. Null: this build has no relay, and whatever needs one stays away. */
   readonly relayOrigin: string | null;
-  /** Those that this build can search. */
-  readonly searchableSources: readonly SourceId[];
+  readonly offered: OfferedServices;
 }
 
 /** What the host window tells of itself, so that the menu enables what would work now. */

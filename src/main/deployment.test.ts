@@ -16,6 +16,7 @@ const NONE = {
   ytDlp: null,
   karaFun: null,
   partyTyme: null,
+  partyTymeCatalogOrigin: null,
   sunfly: null,
   stingrayOrigin: null,
   karaokeOnDemandPage: null,
@@ -36,6 +37,7 @@ test('what the file does not name is absent, and so is all of it without a file'
       website: 'https://karaoke.example',
       releaseOrigin: 'https://get.karaoke.example:8443',
       releaseKey,
+      sunfly: { storeOrigin: 'https://store.example' },
     }),
   );
   expect(deployment).toEqual({
@@ -43,6 +45,7 @@ test('what the file does not name is absent, and so is all of it without a file'
     website: 'https://karaoke.example/',
     releaseOrigin: 'https://get.karaoke.example:8443',
     releaseKey,
+    sunfly: { storeOrigin: 'https://store.example', apiOrigin: null },
   });
   expect([releasePage(read(null)), releasePage(deployment)]).toEqual([
     null,

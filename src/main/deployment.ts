@@ -72,7 +72,7 @@ const karaFun: ReadField<KaraFunPlaces> = (value) =>
     mediaDomains: (list) => (Array.isArray(list) && list.length === 3 ? allRead(list, domain) : undefined),
   }) ?? undefined;
 
-/** Party Tyme, whole or not at all. */
+/** The account of Party Tyme, whole or not at all. */
 export interface PartyTymePlaces {
   readonly siteOrigin: string;
   readonly apiOrigin: string;
@@ -87,11 +87,14 @@ const partyTyme: ReadField<PartyTymePlaces> = (value) =>
 
 export interface SunflyPlaces {
   readonly storeOrigin: string;
-  /** For those whom Sunfly has given a key. */
-  readonly apiOrigin: string;
+  /** For those whom Sunfly has given a key. Null: the store alone can be searched. */
+  readonly apiOrigin: string | null;
 }
 const sunfly: ReadField<SunflyPlaces> = (value) =>
-  readFields<SunflyPlaces>(value, { storeOrigin: origin, apiOrigin: origin }) ?? undefined;
+  readFields<SunflyPlaces>(value, {
+    storeOrigin: origin,
+    apiOrigin: (given) => (given === undefined ? null : origin(given)),
+  }) ?? undefined;
 
 const VALUES = {
   /** The publisher's. */
@@ -111,6 +114,8 @@ const VALUES = {
   ytDlp: ytDlpReleases,
   karaFun,
   partyTyme,
+  /** Where Party Tyme tells everybody which songs it has. */
+  partyTymeCatalogOrigin: origin,
   sunfly,
   /** Stingray's interface for those whom it has given a key. */
   stingrayOrigin: origin,

@@ -11,7 +11,7 @@ import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { KeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
 import type { Preferences } from './preferences/preferences.ts';
 import type { Running } from './running.ts';
-import { searchableSources } from './sources/searchable-sources.ts';
+import { offeredServices } from './sources/offered-services.ts';
 
 export interface ShellChannelPorts {
   readonly preferences: Preferences;
@@ -36,7 +36,7 @@ export function shellAnswers(running: Running, ports: ShellChannelPorts): Answer
       created: preferences.created,
       systemPrefersDark: desktop.colourScheme.prefersDark,
       relayOrigin: running.deployment.relayOrigin,
-      searchableSources: searchableSources(running.deployment),
+      offered: offeredServices(running.deployment),
     }),
     saveSettings: (patch) => running.changeSettings((settings) => applySettingsPatch(settings, patch)),
     cycleAccentColor: async () => {

@@ -110,7 +110,8 @@ export function answerCatalogs({ answer, push }: AnsweredBridge): void {
     const label = PROVIDER_CATALOG_LABELS[provider];
     const message = 'Search only; playback is pending.';
     const isThere = { configured: true, searchAvailable: true, playbackAvailable: false } as const;
-    return { ...isThere, provider, label, catalogMode: 'public', message };
+    const takesProfile = provider === 'sunfly' || provider === 'stingray';
+    return { ...isThere, provider, label, catalogMode: 'public', takesProfile, message };
   });
   answer(providerCatalogs.getProviderCatalogStatus, () => cards);
   let searches = 0;

@@ -25,6 +25,7 @@ import { applyCommand } from '../../src/domain/show/apply-command.ts';
 import type { CommandOf } from '../../src/domain/show/commands.ts';
 import { createInitialState } from '../../src/domain/show/initial-state.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
+import { PROVIDER_CATALOG_IDS } from '../../src/shared/provider-catalogs.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { createAnsweredBridge } from './answered-bridge.ts';
 import { smallShow } from './small-show.ts';
@@ -129,7 +130,13 @@ answer(shell.getSettings, () => ({
   created: false,
   systemPrefersDark: true,
   relayOrigin: 'https://rooms.example',
-  searchableSources: SOURCE_IDS,
+  offered: {
+    searchableSources: SOURCE_IDS,
+    providerCatalogs: PROVIDER_CATALOG_IDS,
+    hasKaraFunAccounts: true,
+    hasPartyTymeAccounts: true,
+    hasKaraokeOnDemand: true,
+  },
 }));
 answer(shell.saveSettings, (patch) => takeSettings(applySettingsPatch(settings, patch)));
 answer(shell.cycleAccentColor, () => {

@@ -10,7 +10,7 @@ import { SunflyStore } from './sunfly-store.ts';
 /** Null: this build doesn't know where it is. */
 export interface CatalogPlaces {
   readonly karaFunWeb: string | null;
-  readonly partyTymeSite: string | null;
+  readonly partyTymeCatalog: string | null;
   readonly sunflyStore: string | null;
   readonly sunflyApi: string | null;
   readonly stingray: string | null;
@@ -42,11 +42,11 @@ export class ProviderSearch {
   #sunfly: { readonly key: string; readonly list: SongList } | null = null;
 
   constructor(places: CatalogPlaces) {
-    const { karaFunWeb, partyTymeSite, sunflyStore } = places;
+    const { karaFunWeb, partyTymeCatalog, sunflyStore } = places;
     this.#places = places;
     this.#karaFun = karaFunWeb === null ? null : new SongList({ list: 'karafun', origin: karaFunWeb }, MINUTE_MS);
     this.#partyTyme =
-      partyTymeSite === null ? null : new SongList({ list: 'partytyme', origin: partyTymeSite }, 15 * MINUTE_MS);
+      partyTymeCatalog === null ? null : new SongList({ list: 'partytyme', origin: partyTymeCatalog }, 15 * MINUTE_MS);
     this.#store = sunflyStore === null ? null : new SunflyStore(sunflyStore);
   }
 

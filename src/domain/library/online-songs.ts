@@ -150,5 +150,7 @@ export interface ProviderCatalogStatus {
   readonly playbackAvailable: false;
   /** "developer": with a private profile of the host. */
   readonly catalogMode: 'public' | 'developer';
+  /** The host can name a file with what the provider has given him as a developer. */
+  readonly takesProfile: boolean;
   readonly message: string;
 }

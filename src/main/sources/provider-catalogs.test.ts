@@ -34,6 +34,7 @@ beforeEach(() => {
   parts.deployment = {
     karaFun: null,
     partyTyme: null,
+    partyTymeCatalogOrigin: null,
     sunfly: { storeOrigin: origin, apiOrigin: origin },
     stingrayOrigin: origin,
   } as unknown as typeof parts.deployment;
@@ -86,6 +87,22 @@ test('the store’s songs come with what their own pages say; its other things d
   expect((await search('fog')).sunfly?.songs).toMatchObject([{ id: 'store:4' }]);
   await catalogs.search('x');
   expect(catalogs.pageOf('sunfly', 'store:4')).toBeNull();
+});
+
+test('Party Tyme’s list needs no account there, and Sunfly’s store no interface for developers', async () => {
+  const { origin } = service;
+  Object.assign(trial.running.deployment, {
+    partyTymeCatalogOrigin: origin,
+    sunfly: { storeOrigin: origin, apiOrigin: null },
+  });
+  const { settings } = trial.running;
+  const providerCatalogProfiles = { ...settings.providerCatalogProfiles, sunfly: '/home/ana/sunfly.key' };
+  trial.running.writeSettings({ ...settings, providerCatalogProfiles });
+  service.answer('/wp-json/wc/store/v1/products', json([product(5)]));
+  const found = await catalogs.search('fog');
+  expect(found.map(({ provider }) => provider)).toEqual(['partytyme', 'sunfly', 'stingray']);
+  expect(found[1]?.songs).toMatchObject([{ id: 'store:5' }]);
+  expect((await catalogs.status()).map(({ takesProfile }) => takesProfile)).toEqual([false, false, true]);
 });
 
 test('Stingray is searched with the host’s own profile, which nobody else may read, and tells nobody its secrets', async () => {

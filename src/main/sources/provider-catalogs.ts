@@ -9,14 +9,10 @@ import type {
 } from '../../domain/library/online-songs.ts';
 import { validProviderQuery } from '../../domain/settings/provider-query.ts';
 import { blacklistOf } from '../../domain/show/allowed-versions.ts';
-import {
-  PROVIDER_CATALOG_IDS,
-  PROVIDER_CATALOG_LABELS,
-  type ProviderCatalogId,
-} from '../../shared/provider-catalogs.ts';
+import { PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../../shared/provider-catalogs.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
-import { searchableSources } from './searchable-sources.ts';
+import { offeredServices } from './offered-services.ts';
 
 /** The catalogs of KaraFun, Party Tyme, Sunfly and Stingray, in which songs are looked up. */
 export interface ProviderCatalogs {
@@ -34,10 +30,10 @@ const SIGN_IN = 'Sign in to KaraFun in Sources to search its songs.';
 export function createProviderCatalogs(running: Running, services: Uses<'karaokeProviders'>): ProviderCatalogs {
   let made: ProviderSearch | null = null;
   const catalogs = () => {
-    const { karaFun, partyTyme, sunfly, stingrayOrigin } = running.deployment;
+    const { karaFun, partyTymeCatalogOrigin, sunfly, stingrayOrigin } = running.deployment;
     made ??= new ProviderSearch({
       karaFunWeb: karaFun?.webOrigin ?? null,
-      partyTymeSite: partyTyme?.siteOrigin ?? null,
+      partyTymeCatalog: partyTymeCatalogOrigin,
       sunflyStore: sunfly?.storeOrigin ?? null,
       sunflyApi: sunfly?.apiOrigin ?? null,
       stingray: stingrayOrigin,
@@ -63,11 +59,11 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
       services.karaokeProviders.karaFun.account.signIn !== null,
     ];
   };
-  const known = () => {
-    const sources = searchableSources(running.deployment);
-    return PROVIDER_CATALOG_IDS.filter((id) => sources.includes(id));
-  };
-  const profileOf = (provider: ProviderCatalogId) => running.settings.providerCatalogProfiles[provider] || null;
+  const known = () => offeredServices(running.deployment).providerCatalogs;
+  const takesProfile = (provider: ProviderCatalogId): boolean =>
+    provider === 'stingray' || (provider === 'sunfly' && Boolean(running.deployment.sunfly?.apiOrigin));
+  const profileOf = (provider: ProviderCatalogId) =>
+    (takesProfile(provider) && running.settings.providerCatalogProfiles[provider]) || null;
 
   /** In one sentence; null: it can be searched. */
   const obstacle = (provider: ProviderCatalogId): string | null => {
@@ -101,7 +97,7 @@ export function createProviderCatalogs(running: Running, services: Uses<'karaoke
     async status() {
       return Promise.all(
         known().map(async (provider) => {
-          const card = await cardOf(provider, profileOf(provider));
+          const card = { ...(await cardOf(provider, profileOf(provider))), takesProfile: takesProfile(provider) };
           const { providerCatalogEnabled } = running.settings;
           const message =
             obstacle(provider) ??
@@ -162,7 +158,10 @@ const keyOf = ({ provider, id }: Pick<ProviderCatalogSong, 'provider' | 'id'>) =
 
 const PUBLIC = { configured: true, searchAvailable: true, playbackAvailable: false, catalogMode: 'public' } as const;
 
-async function cardOf(provider: ProviderCatalogId, profile: string | null): Promise<ProviderCatalogStatus> {
+async function cardOf(
+  provider: ProviderCatalogId,
+  profile: string | null,
+): Promise<Omit<ProviderCatalogStatus, 'takesProfile'>> {
   const label = PROVIDER_CATALOG_LABELS[provider];
   if (provider === 'karafun' || provider === 'partytyme') {
     const message = 'Public catalog metadata. No account needed for search. Subscription playback is not connected.';

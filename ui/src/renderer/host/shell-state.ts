@@ -1,22 +1,21 @@
+import type { OfferedServices } from '../../../../src/bridges/shell.ts';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import type { HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import type { Settings } from '../../../../src/domain/settings/settings.ts';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '../../../../src/domain/settings/shortcuts.ts';
-import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import type { NoticeTone } from '../../components/notice.tsx';
 import type { OpenDialogs } from './dialogs.ts';
 
 /** What the main panel shows. "remote" is the view of Dada Rorav. */
 export type View = 'library' | 'playlists' | 'sources' | 'requests' | 'singers' | 'remote';
 
-export interface ShellState {
+export interface ShellState extends OfferedServices {
   readonly settings: Settings;
   /** Empty until the settings are loaded. */
   readonly settingsPath: string;
   readonly systemPrefersDark: boolean;
   /** Null: whatever needs the relay of the internet rooms stays away. */
   readonly relayOrigin: string | null;
-  readonly searchableSources: readonly SourceId[];
   readonly shortcuts: ShortcutMap;
   readonly shortcutsPath: string;
   /** Of the application; empty until it is known. */
@@ -38,12 +37,20 @@ export interface ShellState {
   readonly windowHeight: number;
 }
 
+export const NOTHING_OFFERED: OfferedServices = {
+  searchableSources: ['local'],
+  providerCatalogs: [],
+  hasKaraFunAccounts: false,
+  hasPartyTymeAccounts: false,
+  hasKaraokeOnDemand: false,
+};
+
 export const INITIAL_SHELL_STATE: ShellState = {
   settings: DEFAULT_SETTINGS,
   settingsPath: '',
   systemPrefersDark: true,
   relayOrigin: null,
-  searchableSources: ['local'],
+  ...NOTHING_OFFERED,
   shortcuts: DEFAULT_SHORTCUTS,
   shortcutsPath: '',
   version: '',

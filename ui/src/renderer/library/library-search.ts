@@ -83,17 +83,18 @@ export const isPartyTymeExpired = ({ partyTyme, settings }: HostState): boolean 
 const searchedSources = derived(
   (state: HostState) => [
     state.searchableSources,
+    state.providerCatalogs,
     isServiceSearched(state),
     state.settings.youtubeSearchEnabled,
     isKaraFunConnected(state),
     isPartyTymeConnected(state),
   ],
-  (searchable, isServiceAsked, isYouTubeOn, hasKaraFun, hasPartyTyme): readonly SourceId[] =>
+  (searchable, catalogs, isServiceAsked, isYouTubeOn, hasKaraFun, hasPartyTyme): readonly SourceId[] =>
     searchable.filter((id) => {
       if (id === 'youtube') return isYouTubeOn;
       if (id === 'karafun') return hasKaraFun;
       if (id === 'partytyme' && hasPartyTyme) return true;
-      return id === 'karaokenerds' || (SERVICES.includes(id) && isServiceAsked);
+      return id === 'karaokenerds' || (isServiceAsked && catalogs.some((catalog) => catalog === id));
     }),
 );
 

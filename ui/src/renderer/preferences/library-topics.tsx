@@ -1,7 +1,6 @@
 import { MAX_LATEST_TRACK_DAYS } from '../../../../src/domain/library/latest-tracks.ts';
 import { isLibraryResultSort } from '../../../../src/domain/library/result-sort.ts';
 import { applySourceVisibility, effectiveSourceVisibility } from '../../../../src/domain/settings/source-visibility.ts';
-import { PROVIDER_CATALOG_IDS } from '../../../../src/shared/provider-catalogs.ts';
 import { useHostState } from '../host/host.ts';
 import { columnOptions } from '../library/library-search.ts';
 import { NumberPreference } from './draft-rows.tsx';
@@ -44,9 +43,7 @@ export function SearchResultsTopic() {
   const { draft, change } = usePreferences();
   const columns = useHostState(columnOptions);
   // Of some services only the catalog can be searched.
-  const hasCatalogs = useHostState(({ searchableSources }) =>
-    PROVIDER_CATALOG_IDS.some((id) => searchableSources.includes(id)),
-  );
+  const hasCatalogs = useHostState(({ providerCatalogs }) => providerCatalogs.length > 0);
   return (
     <>
       <SelectRow

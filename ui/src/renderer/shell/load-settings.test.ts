@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { shell } from '../../../../src/bridges/shell.ts';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { startHost } from '../host/host.fixture.ts';
+import { NOTHING_OFFERED } from '../host/shell-state.ts';
 import { loadSettings } from './load-settings.ts';
 
 const REPLY = {
@@ -10,7 +11,7 @@ const REPLY = {
   created: false,
   systemPrefersDark: false,
   relayOrigin: null,
-  searchableSources: ['local' as const],
+  offered: NOTHING_OFFERED,
 };
 
 function startLoading(formerTheme: string | null) {

@@ -37,8 +37,8 @@ export async function loadSettings({ bridge, state, notices, settings, openDialo
   const theme = reply.created ? localStorage.getItem(FORMER_THEME) : null;
   if (theme === 'day' || theme === 'night') await settings.write({ appearance: theme }).catch(failed);
 
-  const { path: settingsPath, relayOrigin, searchableSources } = reply;
-  state.change({ settingsPath, relayOrigin, searchableSources });
+  const { path: settingsPath, relayOrigin, offered } = reply;
+  state.change({ settingsPath, relayOrigin, ...offered });
   if (reply.settings.hostSetupPending && reply.settings.hostHandle === '') openDialog('hostSetup', true);
   await bridge.appReady();
 }

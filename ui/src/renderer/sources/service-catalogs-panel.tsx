@@ -30,9 +30,9 @@ export function ServiceCatalogsPanel() {
     return partyTyme.premium ? PREMIUM : WITHOUT_PREMIUM;
   };
   const { cards, isUnknown, take } = useCards(scope);
-  const hasAccounts = useHostState(({ searchableSources }) =>
-    searchableSources.some((id) => id === 'karafun' || id === 'partytyme'),
-  );
+  const hasAccounts = useHostState((state) => state.hasKaraFunAccounts || state.hasPartyTymeAccounts);
+  const hasCatalogs = useHostState(({ providerCatalogs }) => providerCatalogs.length > 0);
+  const hasKaraokeOnDemand = useHostState((state) => state.hasKaraokeOnDemand);
   const action = useAction();
   const [changing, setChanging] = useState<ProviderCatalogId | null>(null);
   const [text, setText] = useState('');
@@ -73,12 +73,12 @@ export function ServiceCatalogsPanel() {
       <p className={styles.note}>
         Additional catalog discovery.{hasAccounts && ' Connect playable accounts in the sections above.'}
       </p>
-      {!enabled && (
+      {hasCatalogs && !enabled && (
         <Note role="status">
           Service catalog search is turned off. Enable it under Preferences → Library & Sources.
         </Note>
       )}
-      {!cards && !isUnknown && (
+      {hasCatalogs && !cards && !isUnknown && (
         <p className={styles.reading} role="status">
           <Spinner />
           Loading service connections…
@@ -94,10 +94,10 @@ export function ServiceCatalogsPanel() {
             text={isConnected(card.provider) ? accountText(card.provider) : card.message}
             remarks={[
               isConnected(card.provider) ? 'Connected account' : 'Playback pending',
-              ...(hasProfiles(card.provider) ? [] : ['Public catalog metadata · No account needed for search']),
+              ...(card.takesProfile ? [] : ['Public catalog metadata · No account needed for search']),
             ]}
           >
-            {hasProfiles(card.provider) && (
+            {card.takesProfile && (
               <>
                 <SteadyButton disabled={action.busy} onClick={() => choose(card.provider)}>
                   {changing === card.provider ? 'Choosing…' : 'Choose Developer Profile…'}
@@ -111,29 +111,33 @@ export function ServiceCatalogsPanel() {
             )}
           </ServiceCard>
         ))}
-        <ServiceCard
-          title="Karaoke On Demand"
-          text="Browse DigiTrax’s catalog and sign in to play songs on its website."
-        >
-          <SteadyButton onClick={() => void action.run(bridge.openKaraokeOnDemandCatalog, '')}>
-            Open Catalog in Browser
-          </SteadyButton>
-        </ServiceCard>
+        {hasKaraokeOnDemand && (
+          <ServiceCard
+            title="Karaoke On Demand"
+            text="Browse DigiTrax’s catalog and sign in to play songs on its website."
+          >
+            <SteadyButton onClick={() => void action.run(bridge.openKaraokeOnDemandCatalog, '')}>
+              Open Catalog in Browser
+            </SteadyButton>
+          </ServiceCard>
+        )}
       </ul>
       <Problem>
         {isUnknown ? 'Service connection status could not be read. Your local library remains available.' : ''}
       </Problem>
       <Problem>{action.message}</Problem>
-      <CatalogQuestion
-        label="Artist or song title"
-        name="Search service catalogs"
-        text={text}
-        onType={type}
-        locked={!enabled}
-        onSubmit={submit}
-      >
-        Search Service Catalogs
-      </CatalogQuestion>
+      {hasCatalogs && (
+        <CatalogQuestion
+          label="Artist or song title"
+          name="Search service catalogs"
+          text={text}
+          onType={type}
+          locked={!enabled}
+          onSubmit={submit}
+        >
+          Search Service Catalogs
+        </CatalogQuestion>
+      )}
       <ProviderCatalogResults search={search} />
     </section>
   );
@@ -141,8 +145,6 @@ export function ServiceCatalogsPanel() {
 
 const PREMIUM = 'Premium account connected. The separate Pro catalog is search only.';
 const WITHOUT_PREMIUM = 'Account connected; Premium required for playback. The separate Pro catalog is search only.';
-
-const hasProfiles = (provider: ProviderCatalogId) => provider === 'sunfly' || provider === 'stingray';
 
 function badgeOf({ configured, searchAvailable }: ProviderCatalogStatus, isShown: boolean): string {
   if (!isShown) return 'Search Off';

@@ -12,19 +12,22 @@ import { YouTubeImporter } from './youtube-importer.tsx';
 /** Where songs come from besides the library, and which of it a search shows. */
 export function SourcesView() {
   const sources = useHostState(({ searchableSources }) => searchableSources);
+  const hasKaraFun = useHostState(({ hasKaraFunAccounts }) => hasKaraFunAccounts);
+  const hasPartyTyme = useHostState(({ hasPartyTymeAccounts }) => hasPartyTymeAccounts);
+  const hasServices = useHostState((state) => state.providerCatalogs.length > 0 || state.hasKaraokeOnDemand);
   return (
     <ScrollingView title="Sources">
       <div className={styles.parts}>
         <SearchSourcesPanel sources={sources} />
-        {(sources.includes('karafun') || sources.includes('partytyme')) && (
+        {(hasKaraFun || hasPartyTyme) && (
           <Accounts>
-            {sources.includes('karafun') && <KaraFunPanel />}
-            {sources.includes('partytyme') && <PartyTymePanel />}
+            {hasKaraFun && <KaraFunPanel />}
+            {hasPartyTyme && <PartyTymePanel />}
           </Accounts>
         )}
         <KaraokeNerdsPage />
         <YouTubeImporter />
-        <ServiceCatalogsPanel />
+        {hasServices && <ServiceCatalogsPanel />}
       </div>
     </ScrollingView>
   );

@@ -24,12 +24,6 @@ export function CachingTopic() {
       />
       <CacheFolder />
       <MediaToolsSettings />
-      <TextPreference
-        of="ytDlpExecutable"
-        label="Custom yt-dlp executable"
-        placeholder="Leave blank to use the managed build"
-        spellCheck={false}
-      />
       <Switch
         of="karaokeNerdsAutoCache"
         label="Automatically cache selected Karaoke Nerds brands and artists"

@@ -5,6 +5,7 @@ import { Note, Problem, Spinner } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
+import { TextPreference } from './draft-rows.tsx';
 import styles from './media-tools-settings.module.css';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, SelectRow } from './rows.tsx';
@@ -85,6 +86,12 @@ export function MediaToolsSettings() {
         </Note>
         <Problem>{hasFailed ? message : isUnreadable ? 'Could not check media tools.' : ''}</Problem>
       </div>
+      <TextPreference
+        of="ytDlpExecutable"
+        label="Custom yt-dlp executable"
+        placeholder={status?.ytDlpVersion ? 'Leave blank to use the managed build' : ''}
+        spellCheck={false}
+      />
     </>
   );
 }

@@ -108,6 +108,8 @@ async function moveToTrash(path: string): Promise<void> {
 function trashCall(path: string): Call {
   if (process.platform === 'win32') {
     return inPowerShell(path, [
+      // Sticks and network drives have no recycle bin: there the call would delete for good.
+      "if ([IO.DriveInfo]::new([IO.Path]::GetPathRoot($env:OPEN_TARGET)).DriveType -ne 'Fixed') { exit 1 }",
       'Add-Type -AssemblyName Microsoft.VisualBasic',
       "[Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($env:OPEN_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin')",
     ]);

@@ -112,7 +112,7 @@ const strictly = (value: string) =>
   );
 
 /** As soon as somebody has filled it, he presses the button. */
-const LOGIN_PAGE = `<form id="frm_login" name="signform" method="post" action="/my/loginv.html">
+const LOGIN_PAGE = `<form id="frm_login" name="signform" method="post" action="/my/loginv.html?lang=en">
   <input name="frm_login"><input name="frm_password" type="password"><button>Sign in</button></form>
 <script>
   const form = document.querySelector('form');

@@ -93,8 +93,10 @@ export async function signInOnPage(
   }
 }
 
+/** Whatever stands behind its address, such as a language. */
 function isLoginForm({ method, address }: OutsideRequest, { webOrigin }: KaraFunPlaces): boolean {
-  return method === 'POST' && address === webOrigin + FORM_PATH;
+  const url = URL.parse(address);
+  return method === 'POST' && url?.origin === webOrigin && url.pathname === FORM_PATH;
 }
 
 function isNeeded({ method, address, kind, isWholePage }: OutsideRequest, places: KaraFunPlaces): boolean {
@@ -131,7 +133,8 @@ async function sessionIn(answer: OutsideAnswer, places: KaraFunPlaces): Promise<
 function fillScript({ username, password }: ProviderCredentials, { webOrigin }: KaraFunPlaces): string {
   return `(() => {
     const form = document.querySelector('form#frm_login[name="signform"]');
-    if (!form || form.method !== 'post' || form.action !== ${JSON.stringify(webOrigin + FORM_PATH)}) return;
+    const { origin, pathname } = new URL(form?.action ?? 'about:blank');
+    if (form?.method !== 'post' || origin + pathname !== ${JSON.stringify(webOrigin + FORM_PATH)}) return;
     const name = form.querySelector('input[name="frm_login"]');
     const password = form.querySelector('input[name="frm_password"][type="password"]');
     if (!name || !password || name.value || password.value) return;

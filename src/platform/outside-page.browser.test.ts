@@ -17,7 +17,9 @@ const script = (content: string) => ({ status: 200, type: 'text/javascript', con
 const PAGE = `<title>Sign in</title><h1>Sign in</h1>
 <iframe src="https://foreign.example/frame"></iframe>
 <form method="post" action="/login"><input name="login" value="ana"></form>
+<iframe src="mailto:ana@own.example"></iframe>
 <a href="https://foreign.example/elsewhere" id="away">Away</a>
+<a href="mailto:ana@own.example" id="letter">Write to us</a>
 <script>
   document.cookie = 'secret=1';
   fetch('/api');
@@ -44,9 +46,12 @@ beforeAll(async () => {
   const program = join(folder, 'browser');
   writeFileSync(
     program,
-    `#!/bin/sh\nexec ${browser} --ignore-certificate-errors --disable-popup-blocking '--host-resolver-rules=${names}' "$@"\n`,
+    `#!/bin/sh\nexport PATH='${folder}':"$PATH"\nexec ${browser} --ignore-certificate-errors --disable-popup-blocking '--host-resolver-rules=${names}' "$@"\n`,
   );
   chmodSync(program, 0o755);
+  const writesLetters = join(folder, 'xdg-email');
+  writeFileSync(writesLetters, `#!/bin/sh\ntouch '${folder}/letter'\n`);
+  chmodSync(writesLetters, 0o755);
   vi.stubEnv('MELVANE_BROWSER', program);
   vi.stubEnv('MELVANE_TEST_SCREENS', '1280x720');
 });
@@ -94,6 +99,7 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
   await expect.poll(() => asked.at(-1)?.address).toBe('https://foreign.example/elsewhere');
   expect(await page.run('document.title')).toBe('Sign in');
   await expect.poll(() => page.run('document.body.className')).toBe('alone');
+  await page.run(`document.getElementById('letter').click()`);
   await page.run('document.forms[0].submit()');
   await expect.poll(() => answers).toEqual(['200 login=ana Welcome']);
   expect(pathsOf(foreign)).toEqual(['/frame', '/from-frame']);
@@ -108,6 +114,7 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
   });
   await page.load('https://own.example/');
 
+  expect(existsSync(join(folder, 'letter'))).toBe(false);
   let isClosed = false;
   page.closed.subscribe(() => {
     isClosed = true;

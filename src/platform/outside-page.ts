@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -79,6 +79,15 @@ const LONGEST_SENT = 16_384;
 /** A window that is opened empty gets its address soon, or never. */
 const LONGEST_EMPTY_MS = 1_000;
 
+/** All other addresses lead to other programs. The browser would open the one for letters without a question. */
+const SCHEMES = ['https', 'http', 'data', 'blob', 'about'];
+const PREFERENCES = { policy: { url_blocklist: ['*'], url_allowlist: SCHEMES.map((scheme) => `${scheme}:*`) } };
+
+/** Runs in each document: the page stays when such an address is followed, in place of showing an error. */
+const STAY = `navigation.addEventListener('navigate', (event) => {
+  if (!/^(${SCHEMES.join('|')}):/.test(event.destination.url)) event.preventDefault();
+});`;
+
 /** A page could talk to anybody over a web socket, and nobody would be asked. */
 const POLICY = 'connect-src https: data: blob:';
 
@@ -119,9 +128,13 @@ export function createOutsidePages(profileFolder: string, cacheFolder: string): 
 }
 
 async function openOutsidePage(profile: string, options: OutsidePageOptions): Promise<OutsidePage> {
+  await mkdir(join(profile, 'Default'), { mode: 0o700 });
+  await writeFile(join(profile, 'Default/Preferences'), JSON.stringify(PREFERENCES));
   const child = spawn(findBrowser(), switchesOf(profile, options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
+    // Else they would lie among those of the user's own browser.
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(profile, 'crashes') },
   });
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve());
@@ -294,7 +307,7 @@ async function letIn(
 /** In each document, also in those of frames that have a process of their own. */
 async function cutSockets(devtools: Devtools, session: DevtoolsSession): Promise<void> {
   await session.send('Page.enable');
-  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: ADD_POLICY });
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: STAY + ADD_POLICY });
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const inner = devtools.attached(sessionId);
     const prepared = targetInfo.type === 'iframe' ? cutSockets(devtools, inner) : Promise.resolve();

@@ -9,6 +9,8 @@ import type { YtDlpLaunch } from '../../../programs/yt-dlp-launch.ts';
 import { managedYtDlpOptions, ytDlpEnvironment } from '../../../programs/yt-dlp-program.ts';
 
 const LONGEST_MS = 30 * 60 * 1000;
+/** Each progress is told to the pages. A yt-dlp that prints without end must not fill their memory. */
+const PROGRESS_EVERY_MS = 200;
 const SITE = 'www.youtube.com';
 const LONGEST_CONNECTING_MS = 5000;
 /** Less than a song takes. yt-dlp removes the piece that didn't fit, so a full drive has a little room again. */
@@ -34,7 +36,9 @@ export async function fetchVideo(
   { launch, signal, progress }: Fetching,
 ): Promise<void> {
   const ffmpeg = await findFfmpegTool('ffmpeg');
-  const named = new Set<string>();
+  /** Empty: several videos. */
+  let named: string | null = null;
+  let lastProgress = Number.NEGATIVE_INFINITY;
   await runProgram({
     program: launch.program,
     arguments: [
@@ -58,12 +62,17 @@ export async function fetchVideo(
     longestMs: LONGEST_MS,
     signal,
     hear: heardLines((line) => {
-      if (line.startsWith('QMR_ID:')) named.add(line.slice('QMR_ID:'.length));
+      if (line.startsWith('QMR_ID:')) {
+        const id = line.slice('QMR_ID:'.length);
+        named = named === null || named === id ? id : '';
+      }
       const [, percent] = /^QMR_PROGRESS:\s*(\d+(?:\.\d+)?)%$/.exec(line) ?? [];
-      if (percent !== undefined) progress(Math.min(Number(percent), 100));
+      if (percent === undefined || performance.now() - lastProgress < PROGRESS_EVERY_MS) return;
+      lastProgress = performance.now();
+      progress(Math.min(Number(percent), 100));
     }),
   });
-  if (named.size !== 1 || !named.has(videoId)) {
+  if (named !== videoId) {
     throw new Refusal('The download did not confirm the selected YouTube recording.');
   }
 }

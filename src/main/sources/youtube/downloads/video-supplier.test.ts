@@ -33,6 +33,7 @@ video() { printf '\\0\\0\\0\\040ftypisom and a song' > video.mp4; }
 echo begun >> "$0.log"
 case $id in
   good*) echo "QMR_ID:$id"; echo 'QMR_PROGRESS: 50.0%'; video;;
+  loud*) echo "QMR_ID:$id"; yes 'QMR_PROGRESS: 50.0%' | head -n 100000; video;;
   slow*) echo "QMR_ID:$id"; echo 'QMR_PROGRESS: 50.0%'; echo part > video.mp4.part; sleep 60;;
   text*) echo "QMR_ID:$id"; echo 'this is no video at all' > video.mp4;;
   mute*) video;;
@@ -134,6 +135,18 @@ test.each([
   expect(supplier.queue.failureOf(id)).toBe(sentence);
   expect(supplier.job).toMatchObject({ phase: 'failed', message: sentence });
   expect([trial.running.store.media(id), fileNames()]).toEqual([null, []]);
+});
+
+test('however much yt-dlp prints, the host’s windows hear of it a few times a second', async () => {
+  addVideo('loud');
+  let times = 0;
+  changed = () => {
+    times += 1;
+  };
+  request('loud');
+  await supplier.idle();
+  expect(supplier.job?.phase).toBe('completed');
+  expect(times).toBeLessThan(100);
 });
 
 test('only a video that outlives the night is told to be saved permanently', async () => {

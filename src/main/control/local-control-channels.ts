@@ -11,7 +11,7 @@ export function localControlAnswers(
   const installation = createCliInstallation(running);
   return {
     getLocalControlStatus: () => localControl.status,
-    showControlDocumentation: () => documentation.open('local-control'),
+    showControlDocumentation: () => documentation.open('local-control-api'),
     installControlCli: installation.install,
     showControlCli: installation.show,
   };

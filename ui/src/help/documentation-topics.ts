@@ -4,7 +4,7 @@ import importJobs from './topics/import-jobs.html?raw';
 import installation from './topics/installation.html?raw';
 import internetSessions from './topics/internet-sessions.html?raw';
 import keyboardShortcuts from './topics/keyboard-shortcuts.html?raw';
-import localControl from './topics/local-control.html?raw';
+import localControlApi from './topics/local-control-api.html?raw';
 import metadataTemplates from './topics/metadata-templates.html?raw';
 import mobileApp from './topics/mobile-app.html?raw';
 import overview from './topics/overview.html?raw';
@@ -33,8 +33,8 @@ export const DOCUMENTATION_TOPICS: readonly [DocumentationTopic, ...Documentatio
   topic('show-database-safety', 'Show Backups', showDatabaseSafety),
   topic('singer-guide', 'Singer Guide', singerGuide),
   topic('mobile-app', 'Mobile Guide', mobileApp),
+  topic('local-control-api', 'Local API and CLI', localControlApi),
   topic('internet-sessions', 'Internet Sessions', internetSessions),
-  topic('local-control', 'Local API and CLI', localControl),
 ];
 
 /** Every heading can be linked to as "#TOPIC/HEADING" and takes the focus there. */

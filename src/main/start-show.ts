@@ -135,7 +135,7 @@ async function showSplash(
   });
   if (running.shuttingDown) return;
   entrance.splash = await openSplash(running, running.deployment.website).catch((error: unknown) => {
-    running.reportFault(error);
+    if (!running.shuttingDown) running.reportFault(error);
     return null;
   });
 }

@@ -88,6 +88,7 @@ test.each([
   // What a guest wrote neither steers the terminal nor begins a line.
   ['text', { name: 'a\nb\u001b[2J\u009b' }, 'name: a\\nb[2J\n'],
   ['json', { ok: true, instance, result: 'a\nb' }, `${JSON.stringify({ ok: true, instance, result: 'a\nb' })}\n`],
+  ['json', { title: 'a\u009b2Jü' }, '{"title":"a\\u009b2Jü"}\n'],
 ] as const)('as %s: %j', (format, output, expected) => {
   expect(formatOutput(output, format, false)).toBe(expected);
 });

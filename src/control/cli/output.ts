@@ -9,9 +9,17 @@ export function plainText(text: string): string {
   return text.replace(/[\u0000-\u001f\u007f-\u009f]/g, (character) => WRITTEN[character] ?? '');
 }
 
+/** Terminals obey these, too, and JSON alone leaves them as they are. */
+export function jsonText(value: unknown): string {
+  return JSON.stringify(value).replace(
+    /[\u0080-\u009f]/g,
+    (character) => `\\u00${character.charCodeAt(0).toString(16)}`,
+  );
+}
+
 /** What a command gave, as a text that ends its last line. A reply of the host is shown without its envelope. */
 export function formatOutput(output: unknown, format: CliFormat, inColor: boolean): string {
-  if (format === 'json') return `${JSON.stringify(output)}\n`;
+  if (format === 'json') return `${jsonText(output)}\n`;
   const [first, ...others] = linesOf(contentOf(output), format, '');
   const emphasised = inColor && format === 'table' && first !== undefined ? `\u001b[1m${first}\u001b[0m` : first;
   return `${[emphasised ?? '', ...others].join('\n')}\n`;

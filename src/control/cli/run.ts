@@ -8,7 +8,7 @@ import { type CliSurroundings, readConfiguration } from './configuration.ts';
 import { consequenceOf, hintOfRefusal, statusOfRefusal } from './failures.ts';
 import { COMPLETION_SHELLS } from './grammar.ts';
 import { helpFor } from './help.ts';
-import { formatOutput, plainText } from './output.ts';
+import { formatOutput, jsonText, plainText } from './output.ts';
 import { parseCommandLine, splitOption } from './parse-command-line.ts';
 
 export interface BuildRecord {
@@ -38,7 +38,7 @@ export async function runCli(words: readonly string[], cli: CliProcess): Promise
         : new ControlError('adapter-failed', 'The local control request could not be completed.');
     const { status, hint } = consequenceOf(error);
     const { code, message } = error;
-    if (output.isJson) cli.err(`${JSON.stringify({ ok: false, error: { code, message, hint } })}\n`);
+    if (output.isJson) cli.err(`${jsonText({ ok: false, error: { code, message, hint } })}\n`);
     else cli.err(errorText(message, hint));
     return status;
   }
@@ -54,7 +54,7 @@ async function answer(words: readonly string[], cli: CliProcess, output: { isJso
     return 0;
   }
   if (values.has('-v')) {
-    cli.out(output.isJson ? `${JSON.stringify(cli.build)}\n` : versionText(cli.build));
+    cli.out(output.isJson ? `${jsonText(cli.build)}\n` : versionText(cli.build));
     return 0;
   }
   if (path[0] === 'completion') {
@@ -76,7 +76,7 @@ async function answer(words: readonly string[], cli: CliProcess, output: { isJso
   const refused = isRecord(reply) && isRecord(reply.result) && reply.result.ok === false ? reply.result : null;
   if (refused) {
     const sentence = refused.message ?? refused.error ?? 'The host rejected the operation.';
-    if (output.isJson) cli.err(`${JSON.stringify(reply)}\n`);
+    if (output.isJson) cli.err(`${jsonText(reply)}\n`);
     else cli.err(errorText(String(sentence), hintOfRefusal(refused.code)));
     return statusOfRefusal(refused.code);
   }

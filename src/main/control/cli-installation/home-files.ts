@@ -1,6 +1,5 @@
-import { randomUUID } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { type FileIdentity, identityOf, lstatOrNull, sameIdentity } from '../../../machine/file-identity.ts';
 import { isOwn } from '../../../machine/private-file.ts';
 import { readUnchangedFile } from '../../../machine/read-file.ts';
@@ -47,7 +46,9 @@ export async function editHomeFiles(edits: readonly HomeFileEdit[]): Promise<voi
 }
 
 async function write({ path, previous, content, mode }: HomeFileEdit): Promise<void> {
-  const draft = join(dirname(path), `.qmr-cli-${randomUUID()}.tmp`);
+  const draft = join(dirname(path), `.qmr-cli-${basename(path)}.tmp`);
+  // One that was killed may have left it.
+  await rm(draft, { force: true });
   try {
     {
       await using file = await open(draft, 'wx', mode);

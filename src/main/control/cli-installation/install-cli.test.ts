@@ -1,5 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -44,12 +54,15 @@ const inHome = (name: string) => join(home, name);
 describe.skipIf(process.platform === 'win32')('on the search path', () => {
   test('new terminals of bash find the command, and a second installation changes nothing', async () => {
     writeFileSync(inHome('.bash_login'), 'export KEPT=1');
+    const leftByKill = inHome('.qmr-cli-.bashrc.tmp');
+    writeFileSync(leftByKill, 'half');
     const application = deliver('linux', 'melvane-cli');
     const installed = await installCli(application, userOf('/bin/bash'));
     expect(installed).toMatchObject({
       command: 'melvane-cli',
       files: ['.local/bin/melvane-cli', '.bashrc', '.bash_login'].map(inHome),
     });
+    expect(existsSync(leftByKill)).toBe(false);
     expect(inBash('--login')).toBe('melvane-cli a b\n');
     expect(readFileSync(inHome('.bash_login'), 'utf8')).toMatch(/^export KEPT=1\n# >>>/);
     expect(statSync(inHome('.bashrc')).mode & 0o777).toBe(0o600);

@@ -1,7 +1,7 @@
 import { open, rename, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { lstatOrNull } from '../../../../machine/file-identity.ts';
-import { makeOwnFolder, type OwnFolder } from '../../../../machine/own-folder.ts';
+import type { OwnFolder } from '../../../../machine/own-folder.ts';
 import { publishFile } from '../../../../machine/publish-file.ts';
 import { ProgramError } from '../../../../machine/run-program.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
@@ -11,7 +11,7 @@ import type { MediaRow } from '../../../store/media-rows.ts';
 import { fetchingFailure, fetchVideo } from './fetch-video.ts';
 import type { LeftFolders } from './left-folders.ts';
 import { isOurDownload, markerOf, markerText, mp4Identity, ownedVideo } from './ownership-marker.ts';
-import { removeStaging, STAGED_MARKER, STAGING } from './staging-folder.ts';
+import { removeStaging, STAGED_MARKER } from './staging-folder.ts';
 import { makeVideoFolder, videoNames, type WantedVideo } from './video-place.ts';
 
 export interface SavedVideo {
@@ -25,7 +25,7 @@ export interface DownloadPorts {
   /** Where videos are kept. */
   readonly root: string;
   readonly check: CheckSongFile;
-  readonly left: Pick<LeftFolders, 'began' | 'ended'>;
+  readonly left: Pick<LeftFolders, 'begin' | 'ended'>;
   readonly signal: AbortSignal;
   /** What was saved, and has another content now; null: there is no such file. */
   readonly damaged: MediaRow | null;
@@ -49,10 +49,9 @@ export async function downloadVideo(video: WantedVideo, ports: DownloadPorts): P
   const launch = await ports.findYtDlp();
   signal.throwIfAborted();
 
-  const staging = await makeOwnFolder(folder, STAGING);
+  const staging = await left.begin(folder);
   let hasEnded = true;
   try {
-    await left.began(staging.path);
     ports.report('downloading', null);
     const progress = (percent: number) => ports.report('downloading', percent);
     await fetchVideo(staging.path, video.videoId, { launch, signal, progress });

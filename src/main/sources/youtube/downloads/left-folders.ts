@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, realpath, rm } from 'node:fs/promises';
+import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { ownFolderAt } from '../../../../machine/own-folder.ts';
+import { type OwnFolder, ownFolderAt } from '../../../../machine/own-folder.ts';
 import { readUnchangedFile } from '../../../../machine/read-file.ts';
 import { replaceFile } from '../../../../machine/replace-file.ts';
 import { errorCode } from '../../../../shared/failure.ts';
@@ -65,8 +65,17 @@ export class LeftFolders {
     }
   }
 
-  async began(folder: string): Promise<void> {
+  /** A new one in `parent`. It is noted before it is there: then no kill in between leaves it for ever. */
+  async begin(parent: string): Promise<OwnFolder> {
+    const folder = join(parent, `${STAGING}${randomUUID().slice(0, 6)}`);
     await this.#note([...this.#noted, folder]);
+    try {
+      await mkdir(folder, { mode: 0o700 });
+      return await ownFolderAt(folder);
+    } catch (error) {
+      await this.ended(folder, null);
+      throw error;
+    }
   }
 
   /** `reason`: why it is still there; null: it is gone. */

@@ -285,17 +285,13 @@ test('a download ends when the host cancels it, and when the show no longer allo
 });
 
 test('of a killed run goes what this profile has noted; what isn’t ours stays, and the host is told until it is gone', async () => {
-  const folders = ['.qmr-youtube-AAAAAA', '.qmr-youtube-BBBBBB', '.qmr-youtube-CCCCCC'].map((name) =>
-    join(cache, name),
-  );
-  const [killed = '', odd = '', foreign = ''] = folders;
-  for (const folder of folders) {
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, 'video.f137.mp4.part'), 'part');
-  }
+  const foreign = join(cache, '.qmr-youtube-CCCCCC');
+  mkdirSync(foreign, { recursive: true });
+  const { path: killed } = await left.begin(cache);
+  const { path: odd } = await left.begin(cache);
+  const folders = [killed, odd, foreign];
+  for (const folder of folders) writeFileSync(join(folder, 'video.f137.mp4.part'), 'part');
   writeFileSync(join(odd, 'diary.txt'), '');
-  await left.began(killed);
-  await left.began(odd);
   const next = new LeftFolders(trial.running.profileFolder, () => {});
   await next.open();
   expect(folders.map((folder) => existsSync(folder))).toEqual([false, true, true]);

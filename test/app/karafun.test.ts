@@ -1,15 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempDisposableSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as anyTest, expect, onTestFinished } from 'vitest';
 import { makeKit, timedLine } from '../../src/catalog/karafun/kit.fixture.ts';
-import { browserPath } from '../fixtures/built-page.ts';
 import { startSoundServer } from '../fixtures/sound-server.ts';
 import { answerAsKaraFun } from '../service/karafun.ts';
 import { startService } from '../service/service.ts';
 import { click, findAndQueue, keyboard } from './hands.ts';
-import { startSubscribed } from './subscribed-host.ts';
+import { startSubscribed, trustingBrowser } from './subscribed-host.ts';
 
 /** Recordings lie at the usual port, which only root may serve. */
 const test = anyTest.runIf(process.getuid?.() === 0);
@@ -39,15 +38,11 @@ test('a host signs in to KaraFun, sings one of its songs, and turns the lead voi
   ]);
   const song = { id: '17', title: 'Seventeen Umbrellas', artist: 'The Unhurried Postmen', kit };
   const { login, places } = answerAsKaraFun(service, [song]);
-  // The browser trusts nobody for a test's sake.
-  const browser = join(folder.path, 'browser.sh');
-  writeFileSync(browser, `#!/bin/sh\nexec '${browserPath()}' --ignore-certificate-errors "$@"\n`);
-  chmodSync(browser, 0o755);
   const { host, display } = await startSubscribed(folder.path, {
     service,
     login,
     deployment: { karaFun: places },
-    environment: { MELVANE_BROWSER: browser },
+    environment: { MELVANE_BROWSER: trustingBrowser(folder.path) },
   });
 
   await click(host, 'Sources', 'button');

@@ -6,6 +6,7 @@ import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts'
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import { createInitialState } from '../../src/domain/show/initial-state.ts';
 import type { ShowState } from '../../src/domain/show/state.ts';
+import type { StreamingSource } from '../../src/domain/songs/library-version.ts';
 import { Store } from '../../src/main/store/store.ts';
 
 export interface Song {
@@ -13,6 +14,8 @@ export interface Song {
   readonly seconds: number;
   /** Of a large picture, without grain. */
   readonly size?: '1280x720' | '1920x1080';
+  /** It comes from there, and has no file yet. */
+  readonly source?: StreamingSource;
 }
 
 export interface KaraokeNight {
@@ -25,7 +28,8 @@ export interface KaraokeNight {
 /** A profile with songs in its library and requests in its queue. The files lie in its folder "songs". */
 export function prepareNight(profile: string, { songs, requests, settings }: KaraokeNight): void {
   mkdirSync(join(profile, 'songs'), { recursive: true });
-  const media = songs.map((song) => {
+  const own = songs.filter(({ source }) => source === undefined);
+  const media = own.map((song) => {
     const path = songFile(profile, song.id);
     makeSong(path, song);
     return { id: song.id, path, fingerprint: createHash('sha256').update(readFileSync(path)).digest('hex') };
@@ -33,7 +37,13 @@ export function prepareNight(profile: string, { songs, requests, settings }: Kar
   const singers = [...new Set(requests.map(([singer]) => singer))];
   const state: ShowState = {
     ...createInitialState('lanterns-night', 'epoch'),
-    versions: songs.map(({ id }) => ({ id, title: `Song ${id}`, artist: 'The Lanterns', rating: 'clean' })),
+    versions: songs.map(({ id, source }) => ({
+      id,
+      title: `Song ${id}`,
+      artist: 'The Lanterns',
+      rating: 'clean',
+      ...(source && { source }),
+    })),
     singers: singers.map((name) => ({ id: name, name })),
     requests: requests.map(([singerId, versionId], index) => ({
       id: `r${index + 1}`,

@@ -1,7 +1,8 @@
-import { writeFileSync } from 'node:fs';
+import { chmodSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { Deployment } from '../../src/main/deployment.ts';
+import { browserPath } from '../fixtures/built-page.ts';
 import { makeResources } from '../fixtures/packaged-resources.ts';
 import type { Service } from '../service/service.ts';
 import { prepareNight } from './karaoke-night.ts';
@@ -22,15 +23,27 @@ export async function startSubscribed(folder: string, subscription: Subscription
   const app = await startApp({
     profile: folder,
     screens: [{ width: 1440, height: 900 }],
-    environment: {
-      HOME: folder,
-      // The keyring of whoever runs the tests is none of their business.
-      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
-      NODE_EXTRA_CA_CERTS: service.certificate,
-      MELVANE_RESOURCES: makeResources(folder, deployment),
-      ...environment,
-    },
+    environment: { ...subscribedEnvironment(folder, service.certificate, deployment), ...environment },
   });
   onTestFinished(app.kill);
   return app;
+}
+
+/** `certificate`: the file with those of all services. */
+export function subscribedEnvironment(folder: string, certificate: string, deployment: Partial<Deployment>) {
+  return {
+    HOME: folder,
+    // The keyring of whoever runs the tests is none of their business.
+    DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+    NODE_EXTRA_CA_CERTS: certificate,
+    MELVANE_RESOURCES: makeResources(folder, deployment),
+  };
+}
+
+/** For `MELVANE_BROWSER`, where the host signs in on a service's own page: a browser trusts nobody for a test's sake. */
+export function trustingBrowser(folder: string): string {
+  const browser = join(folder, 'browser.sh');
+  writeFileSync(browser, `#!/bin/sh\nexec '${browserPath()}' --ignore-certificate-errors "$@"\n`);
+  chmodSync(browser, 0o755);
+  return browser;
 }

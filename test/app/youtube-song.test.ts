@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { controlClient } from '../fixtures/control-client.ts';
 import { testsInVenue } from '../fixtures/private-network.ts';
 import { standInYtDlp } from '../fixtures/stand-in-yt-dlp.ts';
 import { click } from './hands.ts';
 import { prepareNight, songFile } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
+import { openScreens, readNext } from './watch-room.ts';
 
 const patiently = { timeout: 60_000 };
 
@@ -98,23 +98,8 @@ testsInVenue(import.meta.filename, () => {
       await qmr.command({ type: 'request', requestId: 'last', singerId: 'Cem', versionId: 'b' });
     });
     expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
-    for (const name of ['Window', 'Queue Display', 'Open Queue Display']) await click(host, name, 'menuitem');
-    const [display, board] = [await app.display(), await app.queueDisplay()];
-    const ask = controlClient(profile);
-
-    const nextSinger = async () => ({
-      host: await host.$$eval(
-        '[role=option]',
-        (turns) =>
-          turns.find((turn) => turn.textContent.includes('Next in queue'))?.querySelector('strong')?.textContent,
-      ),
-      display: await display.$eval('.next', ({ textContent }) => /^Coming up: (\w+)/.exec(textContent)?.[1]),
-      board: await board.$$eval('h2', (cards) => {
-        const card = cards.find(({ textContent }) => ['Next up', 'Preparing next turn'].includes(textContent));
-        return card?.nextElementSibling?.textContent;
-      }),
-      scripts: (await ask('queue')).body.result.requests[0].singer,
-    });
+    const screens = await openScreens(app, profile);
+    const nextSinger = () => readNext(screens);
     const all = (name: string) => ({ host: name, display: name, board: name, scripts: name });
 
     await expect.poll(nextSinger, patiently).toEqual(all('Bo'));

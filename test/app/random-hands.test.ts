@@ -5,23 +5,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
+import { chanceFrom } from '../fixtures/chance.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
 const minutes = Number(process.env.RANDOM_MINUTES ?? 0);
-let seed = Number(process.env.RANDOM_SEED ?? 1);
-
-/** The same hands for the same seed. */
-function chance(): number {
-  seed = (seed * 48271) % 2147483647;
-  return seed / 2147483647;
-}
-const below = (limit: number) => Math.floor(chance() * limit);
-const oneOf = <Value>(values: readonly Value[]): Value => {
-  const value = values[below(values.length)];
-  if (value === undefined) throw new Error('There is nothing to choose from.');
-  return value;
-};
+const { below, oneOf } = chanceFrom(Number(process.env.RANDOM_SEED ?? 1));
 
 const KEYS: readonly KeyInput[] = [
   ...(['Escape', 'Enter', 'Space', 'Tab', 'Delete', 'Backspace', 'F10', 'ContextMenu', 'Home', 'End'] as const),

@@ -5,11 +5,13 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts';
+import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
 const patiently = { timeout: 20_000 };
 const HEARD = 0.02;
+const screens = [{ width: 1280, height: 720 }];
 
 let profile = '';
 let sound: SoundServer;
@@ -31,7 +33,7 @@ beforeAll(async () => {
   const waltz = join(profile, 'waltz.mp3');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=frequency=300:duration=60', waltz]);
   writeFileSync(join(profile, 'bumper-tracks.json'), JSON.stringify([{ id: 'waltz', name: 'waltz.mp3', path: waltz }]));
-  app = await startApp({ profile, screens: [{ width: 1280, height: 720 }] });
+  app = await startApp({ profile, screens });
 });
 afterAll(async () => {
   await app.kill();
@@ -89,5 +91,27 @@ test('whatever ends the music, it is told once, and the host can play it again',
   expect(await bumper()).toMatchObject({ status: { status: 'stopped' }, error: '' });
   await play('builtin-zen');
   await expect.poll(() => sound.loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  expect(await app.quit()).toBe(0);
+});
+
+test('music greets the room while a song waits, which Stop ends alone; the next Stop ends the music', async () => {
+  app = await startApp({ profile, screens });
+  expect(await app.host.evaluate(() => qmr.playSongNow('b'))).toEqual({ ok: true });
+  await app.kill();
+  app = await startApp({ profile, screens });
+  const heard = () => sound.loudness('booth');
+  const isSongWaiting = () => app.host.evaluate(() => qmr.getState().then(({ playback }) => playback !== null));
+  await expect.poll(heard, patiently).toBeGreaterThan(HEARD);
+  expect(await isSongWaiting()).toBe(true);
+
+  await click(app.host, 'Stop', 'button');
+  await expect.poll(isSongWaiting, patiently).toBe(false);
+  // What was on its way to the output already.
+  await heard();
+  expect(await heard()).toBeGreaterThan(HEARD);
+  expect(await bumper()).toMatchObject({ status: { status: 'playing' } });
+  await click(app.host, 'Stop', 'button');
+  await expect.poll(heard, patiently).toBe(0);
+  expect(await bumper()).toMatchObject({ status: { status: 'stopped' } });
   expect(await app.quit()).toBe(0);
 });

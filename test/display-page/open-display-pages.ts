@@ -10,6 +10,7 @@ import type { DisplayEvent, DisplaySeekRequest, OutputRecovery } from '../../src
 import type { DisplayState, DisplayVideo, EarlyVideo } from '../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { DEFAULT_SHORTCUTS } from '../../src/domain/settings/shortcuts.ts';
+import type { SilencedSound } from '../../ui/src/components/room-silence.ts';
 import { browserPath, buildPage, sendFile } from '../fixtures/built-page.ts';
 
 export interface DisplayPage {
@@ -18,7 +19,7 @@ export interface DisplayPage {
   loadEarly(song: EarlyVideo | null): Promise<void>;
   seek(request: DisplaySeekRequest): Promise<void>;
   /** As the host window does it. */
-  silence(isSilent: boolean): Promise<void>;
+  silence(silenced: SilencedSound): Promise<void>;
   recoverOutput(recovery: OutputRecovery): Promise<void>;
   /** What the page has reported of its songs. */
   events(): Promise<readonly DisplayEvent[]>;
@@ -108,8 +109,8 @@ export async function openDisplayPages(songs: string, networkEnabled = true): Pr
         },
         loadEarly: push('onEarlySong'),
         seek: push('onSeek'),
-        silence: (isSilent) =>
-          page.evaluate((value) => new BroadcastChannel('room-silence').postMessage(value), isSilent),
+        silence: (silenced) =>
+          page.evaluate((value) => new BroadcastChannel('room-silence').postMessage(value), silenced),
         recoverOutput: push('onOutputRecovery'),
         events: async () =>
           (await sent()).flatMap(([name, event]) => (name === 'event' ? [event as DisplayEvent] : [])),

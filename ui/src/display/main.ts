@@ -63,9 +63,9 @@ qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onEarlySong(player.loadEarly);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
-hearRoomSilence((isSilent) => {
-  player.silence(isSilent);
-  bumper.silence(isSilent);
+hearRoomSilence((silenced) => {
+  player.silence(silenced !== 'nothing');
+  bumper.silence(silenced === 'everything');
 });
 navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);
 // On Linux the browser notices that an output is gone only when somebody asks for the list.

@@ -81,9 +81,9 @@ test('each command for music is answered once and in order, and the last one cou
     ]);
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 
-  await display.silence(true);
+  await display.silence('everything');
   await expect.poll(() => sound.loudness('room'), patiently).toBe(0);
-  await display.silence(false);
+  await display.silence('nothing');
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 });
 

@@ -200,9 +200,9 @@ test('a song that is loaded early is neither seen nor heard before it starts, an
 
 test('a song that the host window silences goes on when the main process refuses to stop it', async () => {
   await play({});
-  await display.silence(true);
+  await display.silence('song');
   await expect.poll(videos, patiently).toMatchObject([{ paused: true, muted: true }]);
-  await display.silence(false);
+  await display.silence('nothing');
   await expect.poll(videos, patiently).toMatchObject([{ paused: false, muted: false }]);
 });
 

@@ -1,4 +1,4 @@
-import { silenceRoom } from '../../components/room-silence.ts';
+import { type SilencedSound, silenceRoom } from '../../components/room-silence.ts';
 import { type ActionReply, failureText, refusalNotice } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
 import { isSounding, isStagedBlocked, playingRequest } from './can-play.ts';
@@ -15,7 +15,7 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
   }
   state.change({ playPauseRunning: true });
   try {
-    const reply = await (isSounding(state.current) ? silenced(bridge.playPause) : bridge.playPause());
+    const reply = await (isSounding(state.current) ? silenced('song', bridge.playPause) : bridge.playPause());
     if (!reply.ok) notices.show(...refusalNotice(reply));
   } catch (error) {
     notices.show(failureText(error), 'error');
@@ -24,20 +24,22 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
   }
 }
 
-export async function stopPlayback({ bridge, runAction }: Host): Promise<void> {
-  await runAction(() => silenced(() => bridge.command({ type: 'stop' })), null);
+/** It ends the song, or else the music. */
+export async function stopPlayback({ bridge, state, runAction }: Host): Promise<void> {
+  const sound = state.current.show?.playback ? 'song' : 'everything';
+  await runAction(() => silenced(sound, () => bridge.command({ type: 'stop' })), null);
 }
 
-/** The room is silent from here on, unless the main process refuses. */
-async function silenced(ask: () => Promise<ActionReply>): Promise<ActionReply> {
-  silenceRoom(true);
+/** The sound ends at once, unless the main process refuses. */
+async function silenced(sound: SilencedSound, ask: () => Promise<ActionReply>): Promise<ActionReply> {
+  silenceRoom(sound);
   let isDone = false;
   try {
     const reply = await ask();
     isDone = reply.ok;
     return reply;
   } finally {
-    if (!isDone) silenceRoom(false);
+    if (!isDone) silenceRoom('nothing');
   }
 }
 

@@ -164,6 +164,13 @@ test.each([
   for (const value of refused) expect(() => parseSettings({ [key]: value }), JSON.stringify(value)).toThrow();
 });
 
+test.each([
+  ['audioOutputId', '\ud800'],
+  ['songBlacklist', [{ artist: 'The Lanterns', title: 'Song \udc00' }]],
+])('%s takes no half of a character', (key, value) => {
+  expect(() => parseSettings({ [key]: value })).toThrow(`Invalid text in ${key}`);
+});
+
 test('names are trimmed and chosen sources put in their order', () => {
   const settings = parseSettings({ karaokeNerdsBrands: [' Brand A '], librarySourceFilters: ['youtube', 'local'] });
   expect(settings).toMatchObject({ karaokeNerdsBrands: ['Brand A'], librarySourceFilters: ['local', 'youtube'] });

@@ -177,7 +177,7 @@ export function parseSettings(value: unknown): Settings {
   const libraryResultFields = parseLibraryResultFields(settings.libraryResultFields);
 
   const chosenSources = settings.librarySourceFilters;
-  return {
+  const parsed: Settings = {
     ...settings,
     ...hostLayout,
     settingsVersion: SETTINGS_VERSION,
@@ -193,6 +193,8 @@ export function parseSettings(value: unknown): Settings {
     youtubeApprovedChannels,
     youtubeBlockedChannels,
   };
+  refuseHalfCharacters(parsed);
+  return parsed;
 }
 
 /** The preferences with a change laid over them. */
@@ -216,6 +218,17 @@ export function validateSingerQueueSettings<R extends Readonly<Record<keyof Sing
 function refuseUnknownKeys(record: Readonly<Record<string, unknown>>): void {
   const unknown = Object.keys(record).filter((key) => !Object.hasOwn(DEFAULT_SETTINGS, key));
   if (unknown.length > 0) throw new Refusal(`Unknown settings: ${unknown.join(', ')}`);
+}
+
+/** As a script may send them: a page that hands one to the browser can crash. */
+function refuseHalfCharacters(settings: Settings): void {
+  const broken = Object.entries(settings).find(([, value]) => !isWellFormed(value));
+  if (broken) throw new Refusal(`Invalid text in ${broken[0]}: half of a character is missing.`);
+}
+
+function isWellFormed(value: unknown): boolean {
+  if (typeof value === 'string') return value.isWellFormed();
+  return typeof value !== 'object' || value === null || Object.values(value).every(isWellFormed);
 }
 
 function isPlainRecord(value: unknown): value is Readonly<Record<string, unknown>> {

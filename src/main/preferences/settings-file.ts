@@ -13,13 +13,19 @@ const MAX_SETTINGS_BYTES = 16 * 1024 * 1024;
 /** The preferences of the file. A host's first start writes it. */
 export function readSettings(path: string, localControlDefault = false): Settings {
   try {
-    return parseSettings(JSON.parse(readSmallFileNow(path, MAX_SETTINGS_BYTES).toString()));
+    return parseSettings(JSON.parse(readSmallFileNow(path, MAX_SETTINGS_BYTES).toString(), mended));
   } catch (cause) {
     if (errorCode(cause) !== 'ENOENT')
       throw new Refusal(`Could not read settings at ${path}: ${reasonOf(cause)}`, { cause });
   }
   mkdirSync(dirname(path), { recursive: true });
   return writeSettings(path, { ...DEFAULT_SETTINGS, localControlEnabled: localControlDefault });
+}
+
+/** Once, scripts could store half a character. No sound output has such an id: the system's own one takes its place. */
+function mended(key: string, value: unknown): unknown {
+  if (typeof value !== 'string' || value.isWellFormed()) return value;
+  return key === 'audioOutputId' ? '' : value.toWellFormed();
 }
 
 /** Writes only what holds as preferences, always complete and in the current version. */

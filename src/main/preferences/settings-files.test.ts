@@ -43,6 +43,11 @@ test.each([
   expect(readFileSync(settingsPath, 'utf8')).toBe(text);
 });
 
+test('preferences that hold half of a character from before are mended', () => {
+  writeFileSync(settingsPath, JSON.stringify({ audioOutputId: '\ud800', melvaneName: '\ud800 Friday' }));
+  expect(readSettings(settingsPath)).toMatchObject({ audioOutputId: '', melvaneName: '\ufffd Friday' });
+});
+
 test('a write that fails leaves the old file and nothing else', () => {
   writeSettings(settingsPath, DEFAULT_SETTINGS);
   const before = readFileSync(settingsPath, 'utf8');

@@ -17,14 +17,20 @@ const LAST_OUTPUT = 'last-output';
  */
 export function keepSoundAwake(): (outputId: string) => void {
   // The page learns the output only with a song, and the first one shall not wait either.
-  let output = localStorage.getItem(LAST_OUTPUT) ?? '';
+  let output = localStorage.getItem(LAST_OUTPUT)?.toWellFormed() ?? '';
   let context: AudioContext | null = null;
   const begin = () => {
     void context?.close();
     // In large pieces: by itself it would want a hundred a second, as games do.
-    context = new AudioContext({ sinkId: output, latencyHint: 0.1 });
-    const tone = new ConstantSourceNode(context, { offset: 1e-6 });
-    tone.connect(context.destination);
+    const begun = new AudioContext({ sinkId: output, latencyHint: 0.1 });
+    const heardFrom = output;
+    context = begun;
+    begun.addEventListener('statechange', () => {
+      // Not before: an output that ends the page would end it again at each start.
+      if (begun.state === 'running') localStorage.setItem(LAST_OUTPUT, heardFrom);
+    });
+    const tone = new ConstantSourceNode(begun, { offset: 1e-6 });
+    tone.connect(begun.destination);
     tone.start();
   };
   begin();
@@ -33,7 +39,6 @@ export function keepSoundAwake(): (outputId: string) => void {
   return (outputId) => {
     if (outputId === output) return;
     output = outputId;
-    localStorage.setItem(LAST_OUTPUT, output);
     begin();
   };
 }

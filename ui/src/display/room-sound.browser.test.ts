@@ -120,3 +120,11 @@ test('with the outputs all music and applause ends, neither plays to one that is
   await applaud({ id: '6', volume: 1, outputId: '' });
   await expect.poll(() => sound.loudness('room'), patiently).toBeGreaterThan(HEARD);
 });
+
+test('an output that ended the page, as half of a character does, is not tried again by the next one', async () => {
+  const crash = new Promise((resolve) => display.page.once('error', resolve));
+  command(start('9', 'a', '\ud800')).catch(() => {});
+  await crash;
+  const next = await pages.open();
+  await next.show(displayState({}));
+});

@@ -108,6 +108,9 @@ export function createRunning(application: Application, profileFolder: string, p
     get singerDisplay() {
       return parts.display?.window ?? null;
     },
+    get singerMonitor() {
+      return parts.display?.monitor ?? null;
+    },
     get displayReady() {
       return parts.display?.ready ?? false;
     },

@@ -37,6 +37,8 @@ export interface Running {
   /** Null once it is gone. */
   readonly hostWindow: AppWindow | null;
   readonly singerDisplay: AppWindow | null;
+  /** The id of the one that has the singer display, shown or hidden; it may have been unplugged meanwhile. */
+  readonly singerMonitor: number | null;
   /** The singer display's page listens. */
   readonly displayReady: boolean;
   /** Another number whenever other sources of songs are shown: what was found before no longer counts. */

@@ -110,3 +110,29 @@ test('the queue display gives way to the singers, who see the full queue between
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   expect(await fullQueue()).toBe(false);
 }, 120_000);
+
+test('the queue display stays when the singers lose their monitor, and ends with its own', async () => {
+  const app = await start();
+  const { host } = app;
+  await host.evaluate(() => qmr.openDisplay());
+  const display = await app.display();
+  await dragTo(display, 2800);
+  const singerPlacement = () => readFileSync(join(profile, 'singer-display-placement.json'), 'utf8');
+  const first = singerPlacement();
+  await expect.poll(singerPlacement, patiently).not.toBe(first);
+  const queue = await openQueue(app);
+  await choose(host, 'Toggle Full Screen');
+  const onTv = { left: 1440, windowState: 'fullscreen' };
+  await expect.poll(() => placeOf(queue), patiently).toMatchObject(onTv);
+
+  const desktop = await host.createCDPSession();
+  const { screenInfos } = await desktop.send('Emulation.getScreenInfos');
+  const unplug = (left: number) =>
+    desktop.send('Emulation.removeScreen', { screenId: screenInfos.find((screen) => screen.left === left)?.id ?? '' });
+  await unplug(2720);
+  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'minimized' });
+  expect(await placeOf(queue)).toMatchObject(onTv);
+  await unplug(1440);
+  await expect.poll(() => queue.isClosed(), patiently).toBe(true);
+  expect(await app.quit()).toBe(0);
+}, 120_000);

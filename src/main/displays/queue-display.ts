@@ -59,15 +59,12 @@ export function createQueueDisplay(running: Running, services: Uses<'internetRoo
 
   /** Away from the singers, if there is another monitor. */
   const destinations = (): readonly Monitor[] => {
-    const { singerDisplay } = running;
-    const taken = singerDisplay && monitorOf(singerDisplay);
-    const free = monitors().filter(({ id }) => id !== taken?.id);
+    const free = monitors().filter(({ id }) => id !== running.singerMonitor);
     return free.length > 0 ? free : monitors();
   };
-  const isOnSingerMonitor = (monitor: Monitor | null) => {
-    const { singerDisplay } = running;
-    return monitor !== null && singerDisplay?.visible === true && monitorOf(singerDisplay)?.id === monitor.id;
-  };
+  /** Not asked of the singer display's window: one whose monitor was unplugged may lie on any other until it is hidden. */
+  const isOnSingerMonitor = (monitor: Monitor | null) =>
+    monitor !== null && running.singerDisplay?.visible === true && running.singerMonitor === monitor.id;
   const wouldCoverSingers = (monitor: Monitor | null) =>
     running.singerDisplay?.fullscreen === true && isOnSingerMonitor(monitor);
 

@@ -18,6 +18,8 @@ const CHECK_EVERY_MS = 50;
 /** The window on which the singers see their song. It is made once, hidden, and then only shown and hidden. */
 export interface SingerDisplay {
   readonly window: AppWindow | null;
+  /** The id of the one it was given, or moved to by the host. Null: there is no window. */
+  readonly monitor: number | null;
   /** The page listens. */
   readonly ready: boolean;
   /** The host asks for it. A question for the monitor comes only when the window was lost. */
@@ -188,6 +190,9 @@ export function createSingerDisplay(
   return {
     get window() {
       return current?.window ?? null;
+    },
+    get monitor() {
+      return current?.monitor ?? null;
     },
     get ready() {
       return current?.ready ?? false;

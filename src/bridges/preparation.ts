@@ -20,6 +20,10 @@ export interface SongProgress {
 /** By the ids of their versions: the songs that somebody wished for and that aren't here. */
 export type ComingSongs = Readonly<Record<string, SongProgress>>;
 
+/** Every screen says so of a song, and only of such a one. */
+export const isOnItsWay = (progress: SongProgress | undefined): boolean =>
+  progress !== undefined && progress.phase !== 'failed' && !progress.isStuck;
+
 /** The songs that nobody can sing now. `missing`: the host's own whose file is gone. */
 export function withStuckSongs(missing: ReadonlySet<string>, coming: ComingSongs): ReadonlySet<string> {
   const stuck = Object.keys(coming).filter((versionId) => coming[versionId]?.isStuck);

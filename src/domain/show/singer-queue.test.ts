@@ -40,7 +40,7 @@ const show: ShowState = {
   stagedRequestId: '2',
 };
 const plain: SingerQueueOptions = { content: 'rotation', showPoints: false, showSongsSung: false };
-const isReady = (versionId: string) => versionId === 'song';
+const isComing = (versionId: string) => versionId === 'download';
 const read = (turn: QueueTurn<string> | null) =>
   turn && `${turn.singers.map(({ name }) => name).join(' & ')}: ${turn.title}, ${turn.status}`;
 
@@ -50,7 +50,7 @@ test('who is next, who comes after, and who waits; a song that is blocked is now
     DEFAULT_SETTINGS,
     NOW,
     plain,
-    isReady,
+    isComing,
     NO_MISSING_SONGS,
   );
   expect(now).toBeNull();
@@ -60,9 +60,9 @@ test('who is next, who comes after, and who waits; a song that is blocked is now
 
 test('who is staged without a file lets the one after him be the next', () => {
   const project = createSingerQueueProjection();
-  const { next, upcoming } = project(show, DEFAULT_SETTINGS, NOW, plain, () => false, new Set(['song']));
+  const { next, upcoming } = project(show, DEFAULT_SETTINGS, NOW, plain, isComing, new Set(['song']));
   expect(read(next)).toBe('ana 9: Download, preparing');
-  expect(upcoming.map(read)[0]).toBe('Ana 10: Song, preparing');
+  expect(upcoming.map(read)[0]).toBe('Ana 10: Song, queued');
 });
 
 test('lists begin with who is next, also while nothing is ready and nobody is staged', () => {
@@ -93,7 +93,7 @@ test('a list is the same one until the show, its songs or the time name somebody
 
 test('all singers by name, with what the room may see of them', () => {
   const options = { content: 'all-singers', showPoints: true, showSongsSung: true } as const;
-  const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isReady, NO_MISSING_SONGS);
+  const { roster } = createSingerQueueProjection()(show, DEFAULT_SETTINGS, NOW, options, isComing, NO_MISSING_SONGS);
   expect(roster).toEqual([
     { name: 'ana 9', points: 0, songsSung: 1 },
     { name: 'Ana 10', points: 0, songsSung: 1 },
@@ -103,9 +103,9 @@ test('all singers by name, with what the room may see of them', () => {
 
 test('a turn that stays as it was is the same object, so that it isn’t sent to the windows again', () => {
   const project = createSingerQueueProjection();
-  const before = project(show, DEFAULT_SETTINGS, NOW, plain, isReady, NO_MISSING_SONGS);
+  const before = project(show, DEFAULT_SETTINGS, NOW, plain, isComing, NO_MISSING_SONGS);
   const singers = show.singers.map((singer) => (singer.id === 'bo' ? { ...singer, name: 'Bo' } : singer));
-  const after = project({ ...show, singers }, DEFAULT_SETTINGS, NOW, plain, isReady, NO_MISSING_SONGS);
+  const after = project({ ...show, singers }, DEFAULT_SETTINGS, NOW, plain, isComing, NO_MISSING_SONGS);
   expect(after.upcoming[0]).toMatchObject({ singers: [{ name: 'Bo' }] });
   expect(after.upcoming[1]).toBe(before.upcoming[1]);
 });

@@ -47,8 +47,8 @@ export type ProjectSingerQueue = (
   settings: Settings,
   nowMs: number,
   options: SingerQueueOptions,
-  /** Whether the version's media can play now. */
-  mediaReady: (versionId: string) => boolean,
+  /** Whether the song isn't here yet, and will be. */
+  isComing: (versionId: string) => boolean,
   missingSongs: ReadonlySet<string>,
 ) => SingerQueue;
 
@@ -67,7 +67,7 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
   const turns = new WeakMap<QueueRequest, { readonly song: LibraryVersion; readonly turn: QueueTurn<string> }>();
   const rosterOf = keep<readonly Singer[], readonly QueuePerson[]>();
 
-  return (state, settings, nowMs, { content, showPoints, showSongsSung }, mediaReady, missingSongs) => {
+  return (state, settings, nowMs, { content, showPoints, showSongsSung }, isComing, missingSongs) => {
     const songsSung = showSongsSung ? countSongsSung(state.requests) : null;
     const blacklist = blacklistOf(settings);
 
@@ -132,9 +132,9 @@ export function createSingerQueueProjection(): ProjectSingerQueue {
         upcoming.push(turn(request, song, performers, 'waiting'));
         continue;
       }
-      const isReady = mediaReady(song.id);
-      if (request.id === nextId) next = turn(request, song, performers, isReady ? 'ready' : 'preparing');
-      else upcoming.push(turn(request, song, performers, isReady ? 'queued' : 'preparing'));
+      const isPreparing = isComing(song.id);
+      if (request.id === nextId) next = turn(request, song, performers, isPreparing ? 'preparing' : 'ready');
+      else upcoming.push(turn(request, song, performers, isPreparing ? 'preparing' : 'queued'));
     }
     const everybody = () => {
       const singers = state.singers.filter(({ archived }) => archived !== true);

@@ -1,3 +1,4 @@
+import { isOnItsWay } from '../../bridges/preparation.ts';
 import type { QueueView } from '../../bridges/queue-view.ts';
 import { createSingerQueueProjection } from '../../domain/show/singer-queue.ts';
 import type { Running } from '../running.ts';
@@ -22,7 +23,8 @@ export function createQueueView(
   const projectSingerQueue = createSingerQueueProjection();
   return () => {
     const { state, settings } = running;
-    const { missingSongs } = services.preparation;
+    const { coming, missingSongs } = services.preparation;
+    const isComing = (versionId: string) => isOnItsWay(coming[versionId]);
     const isVenue = surface === 'venue';
     const options = {
       content: isVenue ? settings.queueDisplayContent : 'rotation',
@@ -31,7 +33,7 @@ export function createQueueView(
       showSongsSung: isVenue ? settings.showQueueDisplaySongsSung : settings.showIntermissionSongsSung,
     } as const;
     return {
-      ...projectSingerQueue(state, settings, Date.now(), options, services.preparation.isReady, missingSongs),
+      ...projectSingerQueue(state, settings, Date.now(), options, isComing, missingSongs),
       ...options,
       largeText: isVenue && settings.queueDisplayLargeText,
       autoCycle: settings.queueDisplayAutoCycle,

@@ -128,6 +128,9 @@ test('the queue as the room hears it', () => {
     { title: 'River', artist: 'Cem', singer: 'Bo & Ana', position: 2, status: 'preparing' },
     { title: 'Blue Moon', artist: 'Ida', singer: '', position: 3, status: 'queued' },
   ]);
+  const noLine = { phase: 'waiting', isStuck: true, received: 0, total: null, failure: null } as const;
+  trial.telemetry = { ...SILENCE, comingSongs: { 'version-tube': noLine } };
+  expect(snapshot().stage?.queue[1]?.status).toBe('queued');
   trial.settings = { ...trial.settings, sourceVisibility: { ...trial.settings.sourceVisibility, youtube: false } };
   expect(snapshot().stage?.queue.length).toBe(2);
   trial.state = { ...trial.state, requests: many(31, 'accepted') };

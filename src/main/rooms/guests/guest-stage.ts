@@ -1,5 +1,5 @@
 import type { TimelineSnapshot } from '../../../bridges/playback.ts';
-import type { ComingSongs, SongProgress } from '../../../bridges/preparation.ts';
+import { type ComingSongs, isOnItsWay } from '../../../bridges/preparation.ts';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { allowedVersion, blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import { queueFromNext } from '../../../domain/show/coming-up.ts';
@@ -62,14 +62,12 @@ function upcomingRows(moment: StageMoment, singerId: string): readonly GuestQueu
     rows.push({
       ...song.texts,
       position: rows.length + 1,
-      status: isComing(telemetry.comingSongs[request.versionId]) ? 'preparing' : 'queued',
+      status: isOnItsWay(telemetry.comingSongs[request.versionId]) ? 'preparing' : 'queued',
       ...(isOwn && { ownRequestId: request.id }),
     });
   }
   return rows;
 }
-
-const isComing = (progress: SongProgress | undefined) => progress !== undefined && progress.phase !== 'failed';
 
 function songNow(moment: StageMoment): GuestNowPlaying | null {
   const { playback, requests } = moment.state;

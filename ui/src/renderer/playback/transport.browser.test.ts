@@ -77,6 +77,15 @@ test('between songs it says why Play has to wait', async () => {
   await page.waitForSelector('::-p-text(Next song in)');
   expect(await page.$eval('[aria-label="Play/Pause"]', (button) => button.ariaDisabled)).toBe('true');
   expect(await text('Playback controls')).toContain('Player readyNo song selected');
+
+  // The first that waits is now one that isn't here yet.
+  await page.evaluate(() => qmr.command({ type: 'removeRequest', requestId: 'request-1' }));
+  await becomes(() => text('Playback controls')).toContain('Next · Waiting for download…Seventeen Umbrellas');
+  const isWhole = () =>
+    page.$eval('[title="Seventeen Umbrellas"]', ({ scrollWidth, clientWidth }) => scrollWidth <= clientWidth);
+  expect(await isWhole()).toBe(true);
+  await page.setViewport({ width: 850, height: 700 });
+  expect(await isWhole()).toBe(true);
 });
 
 test('the longest title ends before the buttons beside it', async () => {

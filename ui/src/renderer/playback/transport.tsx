@@ -6,7 +6,7 @@ import { type HostState, isBusy } from '../host/host-state.ts';
 import { describeRequest, singersOf } from '../show/describe-request.ts';
 import { SingerNames } from '../show/singer-names.tsx';
 import { turnStatus } from '../show/turn-status.ts';
-import { stagedTurn } from '../show/waiting-turns.ts';
+import { announcedTurn } from '../show/waiting-turns.ts';
 import { canPlay, isStagedBlocked, pauseSecondsLeft, playingRequest } from './can-play.ts';
 import { KeyTempoButton } from './key-tempo-button.tsx';
 import {
@@ -35,6 +35,7 @@ export function Transport() {
   return (
     <div className={styles.player}>
       <Song />
+      <Countdown />
       <div className={styles.adjust}>
         {hasMix && <VocalMixButton />}
         <KeyTempoButton />
@@ -50,21 +51,18 @@ export function Transport() {
 function Song() {
   const show = useHostState((state) => state.show);
   const playing = useHostState(playingRequest);
-  const staged = useHostState(stagedTurn);
+  const announced = useHostState(announcedTurn);
   const caption = useHostState(songCaption);
-  const request = playing ?? staged?.request;
+  const request = playing ?? announced?.request;
   const { title, singer } =
     show && request ? describeRequest(show, request) : { title: 'No song selected', singer: 'Add a song to begin' };
   return (
     <>
       <div className={styles.song}>
-        <div>
-          <p className={styles.caption}>{caption}</p>
-          <strong dir="auto" title={title}>
-            {title}
-          </strong>
-        </div>
-        <Countdown />
+        <p className={styles.caption}>{caption}</p>
+        <strong dir="auto" title={title}>
+          {title}
+        </strong>
       </div>
       <p className={styles.singer} title={singer}>
         {show && request ? <SingerNames {...singersOf(show, request)} /> : singer}
@@ -74,9 +72,11 @@ function Song() {
 }
 
 function songCaption(state: HostState): string {
-  const staged = stagedTurn(state);
+  const { show, settings, now } = state;
+  const turn = announcedTurn(state);
   if (playingRequest(state)) return 'Now playing';
-  return state.show && staged ? turnStatus(state.show, state.settings, state.now, staged) : 'Player ready';
+  if (!show || !turn) return 'Player ready';
+  return turn.isNext && turn.preparation ? `Next · ${turn.preparation.label}` : turnStatus(show, settings, now, turn);
 }
 
 /** Read from where the host stands, as who comes next is. */

@@ -6,7 +6,7 @@ import { shortcutHint } from '../host/shortcuts.ts';
 import { playingRequest } from '../playback/can-play.ts';
 import { LiveQueueToggle } from '../rooms/live-queue-toggle.tsx';
 import { singerLabel } from '../show/describe-request.ts';
-import { stagedTurn } from '../show/waiting-turns.ts';
+import { announcedTurn } from '../show/waiting-turns.ts';
 import { Logo } from './logo.tsx';
 import styles from './top-bar.module.css';
 
@@ -43,8 +43,8 @@ function stageText(state: HostState): string {
   if (show?.playback && playing) {
     return `${show.playback.status === 'paused' ? 'Paused' : 'On stage'} · ${singerLabel(show, playing)}`;
   }
-  const staged = stagedTurn(state);
-  return show && staged?.isNext ? `Next · ${singerLabel(show, staged.request)}` : 'Player ready';
+  const turn = announcedTurn(state);
+  return show && turn?.isNext ? `Next · ${singerLabel(show, turn.request)}` : 'Player ready';
 }
 
 function StageStatus() {

@@ -30,7 +30,12 @@ export function QueueMenu({ turn: { request, preparation }, turns, x, y, onClose
   };
   const move = (beforeRequestId: string | null) =>
     choose(() => moveTurn(host, { type: 'moveRequest', requestId: request.id, beforeRequestId }, null));
-  const retry = () => host.runAction(() => host.bridge.prepareSong(request.versionId), null);
+  /** Its turn says how far the song is: no other words are needed. */
+  const retry = () =>
+    host.runAction(async () => {
+      const reply = await host.bridge.prepareSong(request.versionId);
+      return reply.ok ? { ok: true } : reply;
+    }, null);
   return (
     <Menu label="Queued request actions" x={x} y={y} room={ROOM} onClose={onClose}>
       {preparation?.canRetry && (

@@ -64,9 +64,15 @@ export const waitingTurns = derived(
   },
 );
 
-/** The one that Play would start, whether it comes up or not; null: none is chosen yet. */
-export const stagedTurn = (state: HostState): WaitingTurn | null =>
-  waitingTurns(state).find(({ request }) => request.status === 'staged') ?? null;
+/**
+ * The one that Play would start, whether it comes up or not; while no song is here, the first that is on its way. Null:
+ * neither.
+ */
+export function announcedTurn(state: HostState): WaitingTurn | null {
+  const turns = waitingTurns(state);
+  const staged = turns.find(({ request }) => request.status === 'staged');
+  return staged ?? turns.find(({ isNext, preparation }) => isNext && preparation !== null) ?? null;
+}
 
 /** All of a turn but its singer's name. */
 const TURN_HEIGHT = 25;

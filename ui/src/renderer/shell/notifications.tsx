@@ -9,7 +9,9 @@ export function Notifications() {
   const notice = useHostState((state) => state.notice);
   return (
     <section ref={calmHastyHands} className={styles.notices} aria-label="Notifications">
-      <DownloadNotices />
+      <div className={styles.downloads}>
+        <DownloadNotices />
+      </div>
       {notice && (
         <div className={styles.answer}>
           <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />

@@ -105,7 +105,7 @@ testsInVenue(import.meta.filename, () => {
     await expect.poll(nextSinger, patiently).toEqual(all('Bo'));
     writeFileSync(end, 'badly');
     await expect.poll(nextSinger, patiently).toEqual(all('Cem'));
-    expect(await board.$eval('ol', ({ textContent }) => textContent)).toBe('2BoUmbrellas');
+    expect(await screens.board.$eval('ol', ({ textContent }) => textContent)).toBe('2BoUmbrellas');
     writeFileSync(end, 'well');
     await click(host, 'Retry download', 'button');
     await expect.poll(nextSinger, patiently).toEqual(all('Bo'));

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { NoConnection } from '../preparation/preparation-queue.ts';
+import { NoConnection, PassingTrouble } from '../preparation/preparation-queue.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import type { PlayingRight, SongSupplier } from '../preparation/song-supplier.ts';
 import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
@@ -42,7 +42,11 @@ beforeEach(() => {
     karafun: supplier,
     partytyme: unconnectedSongs(true),
   });
-  services.bumperMusic = { ...services.bumperMusic, bridgeWait: () => void music.push('bridge') };
+  services.bumperMusic = {
+    ...services.bumperMusic,
+    songEnded: () => void (services.showAutomation.waits && music.push('wait')),
+    bridgeWait: () => void music.push('bridge'),
+  };
   services.showAutomation.allowStaging();
   perform({ type: 'start', generationId: 'g1' });
   addSong('kit', 'Bo', KIT);
@@ -123,6 +127,12 @@ test('with nobody left who can sing, the host is asked', async () => {
   expect([trial.services.showAutomation.advances, music]).toEqual([false, []]);
 });
 
+test('music may follow a song when the next one is known not to start', () => {
+  service.delay = 'No answer.';
+  endSong();
+  expect(music).toEqual(['wait']);
+});
+
 test('a song that has to come anew, or whose line is dead, starts by itself once it can, and music plays until then', async () => {
   const { services } = trial;
   service.authorise = async () => {
@@ -138,6 +148,50 @@ test('a song that has to come anew, or whose line is dead, starts by itself once
   expect(services.showAutomation.advances).toBe(true);
   Object.assign(service, { delay: null, authorise: async () => ({ ended: new AbortController().signal }) });
   await expect.poll(sung).toBe('kit');
+});
+
+test('the song that the host has pressed Play for stays the next one until he has his answer', async () => {
+  const { running, services } = trial;
+  addSong('local', 'Cem', null);
+  endSong();
+  service.authorise = async () => {
+    service.delay = 'No answer.';
+    running.broadcast();
+    expect(running.state.stagedRequestId).toBe('kit');
+    throw new NoConnection('No answer.');
+  };
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
+  await expect.poll(sung).toBe('local');
+});
+
+test('a service in trouble isn’t asked for one song after the other, and few are called for nothing', async () => {
+  for (const place of [1, 2, 3, 4, 5]) addSong(`kit-${place}`, `Cem ${place}`, KIT);
+  let asked = 0;
+  service.authorise = async () => {
+    asked += 1;
+    throw new PassingTrouble('Busy.');
+  };
+  endSong();
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  expect([asked, notices().length, trial.services.showAutomation.waits]).toEqual([3, 3, true]);
+});
+
+test('a show that can’t be saved is tried again now and then, and not without end', async () => {
+  const { running, services } = trial;
+  await running.changeSettings(() => ({ pauseIntervalSeconds: 60 }));
+  addSong('local', 'Cem', null);
+  endSong();
+  const faults = vi.spyOn(console, 'error').mockReturnValue();
+  const save = vi.spyOn(running.store, 'save').mockImplementation(() => {
+    throw new Error('The disk is full.');
+  });
+  service.obstacle = SIGN_IN;
+  services.showAutomation.changed();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(save.mock.calls.length).toBeLessThan(5);
+  save.mockRestore();
+  await expect.poll(() => running.state.stagedRequestId).toBe('local');
+  faults.mockRestore();
 });
 
 test('who comes while the next singer’s account is signed out is waited for', async () => {

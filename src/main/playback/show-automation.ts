@@ -17,6 +17,8 @@ import type { PlaybackParts } from './playback-parts.ts';
 import { createReadAhead } from './read-ahead.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 
+const STAGE_AGAIN_MS = 250;
+
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
 export interface ShowAutomation {
   /** The next song starts by itself after the pause. */
@@ -98,12 +100,23 @@ export function createShowAutomation(
     return stageNextApproved(state, settings, now, advance.armed && !isHeld ? canStart : isHere, missingSongs);
   };
 
+  let isStagingSoon = false;
+  /** One at a time, and not at once: a show that can't be saved would ask for it without end. */
+  const stageSoon = () => {
+    if (isStagingSoon) return;
+    isStagingSoon = true;
+    setTimeout(() => {
+      isStagingSoon = false;
+      running.broadcast();
+    }, STAGE_AGAIN_MS).unref();
+  };
+
   /** Somebody else can sing, or will: the obstacle of the staged song is no reason to give up. */
   const isSomebodyComing = (): boolean => {
     const { state, settings } = running;
     const now = Date.now();
     if (stageNext(state, settings, now) !== state) {
-      setImmediate(running.broadcast);
+      stageSoon();
       return true;
     }
     const { coming } = services.preparation;

@@ -182,6 +182,25 @@ test('what failed for a trouble of its service comes again after a while, alone,
   }
 });
 
+test('a service in trouble is asked for one song at a time, and for all of them once it is well', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
+  try {
+    const songs = ['a', 'b', 'c', 'd', 'e'];
+    queue.follow(songs);
+    await finish(new PassingTrouble('Busy.'));
+    await finish(new PassingTrouble('Busy.'));
+    expect([begun, queue.progress('c').isStuck]).toEqual([['a', 'b'], undefined]);
+    vi.advanceTimersByTime(15_000);
+    await finish(new PassingTrouble('Busy.'));
+    expect(begun).toEqual(['a', 'b', 'c']);
+    vi.advanceTimersByTime(15_000);
+    await finish('done');
+    expect(begun).toEqual(songs);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('one in the background waits for all others, and ends with its caller', async () => {
   const caller = new AbortController();
   queue.follow(['a']);

@@ -74,6 +74,8 @@ export class PreparationQueue {
   #work: Promise<void> | null = null;
   #background: Background | null = null;
   #endHold: (() => void) | null = null;
+  /** So many songs in a row have failed for a trouble of their service. */
+  #troubles = 0;
   /** Nothing has come since the connection was lost. Each try would else look as if the songs came again. */
   #isCutOff = false;
   #isClosed = false;
@@ -87,7 +89,7 @@ export class PreparationQueue {
     return this.#running?.versionId ?? null;
   }
 
-  /** There is no connection: nothing is brought until there is one. */
+  /** Nothing is brought for now: there is no connection, or the service has trouble. */
   get isHeld(): boolean {
     return this.#endHold !== null;
   }
@@ -271,6 +273,7 @@ export class PreparationQueue {
         this.#ports.changed();
       });
       if (end === 'done') this.#isCutOff = false;
+      this.#troubles = 0;
       return end;
     } catch (error) {
       if (!(error instanceof Cancelled)) this.#isCutOff = false;
@@ -280,7 +283,10 @@ export class PreparationQueue {
         this.#unreached.set(versionId, isWished);
         this.#holdUntilConnected();
       }
-      if (error instanceof PassingTrouble) this.#tryLater(versionId, isWished);
+      this.#troubles = error instanceof PassingTrouble ? this.#troubles + 1 : 0;
+      if (this.#troubles > 0) this.#tryLater(versionId, isWished);
+      // It isn't for the song: the others ask one at a time until the service is well.
+      if (this.#troubles > 1) this.#hold();
       return 'failed';
     }
   }
@@ -303,10 +309,15 @@ export class PreparationQueue {
     }, TROUBLE_MS).unref();
   }
 
-  /** The others wait on, in place of failing one after the other. */
   #holdUntilConnected(): void {
-    if (this.#endHold || this.#isClosed) return;
+    if (this.#isClosed) return;
     this.#isCutOff = true;
+    this.#hold();
+  }
+
+  /** The others wait on, in place of failing one after the other. */
+  #hold(): void {
+    if (this.#endHold || this.#isClosed) return;
     const endWatch = this.#connection.watch(() => this.#connection.isThere && this.#endHold?.());
     const timer = setInterval(() => this.#connection.isThere && this.#endHold?.(), TRY_AGAIN_MS).unref();
     this.#endHold = () => {

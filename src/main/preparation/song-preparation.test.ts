@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { SongProgress } from '../../bridges/preparation.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -90,6 +90,22 @@ test('Play brings a song that isn’t here, and plays it once it is', async () =
   expect(services.preparation.isHere('video')).toBe(false);
   back();
   expect(await services.playbackStart.start()).toEqual({ ok: true });
+});
+
+test.each<[string, () => unknown]>([
+  ['its file is another one', () => bring('kit')],
+  ['its service or account is another one', () => trial.services.preparation.forgive('karafun')],
+  ['a minute has passed', () => vi.setSystemTime(Date.now() + 60_000)],
+])('a song whose start was refused may start again once %s', (_, happens) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { preparation } = trial.services;
+  addSong('kit', KIT);
+  bring('kit');
+  preparation.startRefused('kit', new Refusal('Not this one.'));
+  expect(preparation.hindrance('kit')).toBe('Not this one.');
+  happens();
+  expect(preparation.hindrance('kit')).toBeNull();
 });
 
 test('a song of an account falls silent when its right ends, and waits for the next one', async () => {

@@ -18,6 +18,9 @@ import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing } from '.
 const TELL_MS = 250;
 /** So long a song whose start was refused lets others go first. */
 const GIVES_WAY_MS = 60_000;
+/** After so many starts within that time that a service refused for its own trouble, it is left alone for a while. */
+const MOST_TROUBLES = 3;
+const REST_MS = 15_000;
 const COULD_NOT_START = 'The song could not start.';
 const READY: SongProgress = { phase: 'ready', received: 0, total: null, failure: null };
 
@@ -37,7 +40,9 @@ export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSup
 export interface SongPreparation {
   /** Asks the disk. */
   isHere(versionId: string): boolean;
-  /** For whole queues: its file was there when all were last looked at, and its supplier knows of nothing in its way. */
+  /** For whole queues: its file was there when all were last looked at. */
+  wasHere(versionId: string): boolean;
+  /** The same, and its supplier knows of nothing in its way. */
   isReady(versionId: string): boolean;
   /** As the supplier's: what only the host can put right before the song starts by itself. */
   obstacle(version: LibraryVersion): string | null;
@@ -83,6 +88,8 @@ export function createSongPreparation(
   /** The songs that the host has prepared without a request: he waits for them to be ready. */
   const prepared = new Set<string>();
   const refusedStarts = new Map<string, RefusedStart>();
+  /** The last starts that a service refused for its own trouble. */
+  const troubles = new Map<string, readonly { readonly at: number; readonly sentence: string }[]>();
   let coming: ComingSongs = {};
   let missing: { readonly files: unknown; readonly coming: unknown; readonly songs: ReadonlySet<string> } | null = null;
   let isTelling = false;
@@ -110,11 +117,22 @@ export function createSongPreparation(
     return holds ? refused : null;
   };
 
+  /** Else the room would be led through the whole queue within seconds. */
+  const restOf = ({ source }: LibraryVersion): string | null => {
+    const recent = source ? troubles.get(source.provider) : null;
+    const last = recent?.length === MOST_TROUBLES ? recent.at(-1) : null;
+    return last && Date.now() < last.at + REST_MS ? last.sentence : null;
+  };
+
   const hindrance = (versionId: string): string | null => {
     const version = byId.find(running.state.versions, versionId);
     if (!version) return ON_ITS_WAY;
     const supplier = supplierOf(version);
-    const known = supplier.obstacle(version, true) ?? refusedStart(versionId)?.sentence ?? supplier.delay(version);
+    const known =
+      supplier.obstacle(version, true) ??
+      refusedStart(versionId)?.sentence ??
+      supplier.delay(version) ??
+      restOf(version);
     if (known !== null || isHere(versionId)) return known;
     return supplier.obstacle(version, false) ?? ON_ITS_WAY;
   };
@@ -122,11 +140,18 @@ export function createSongPreparation(
   const startRefused = (versionId: string, error: unknown) => {
     // Its supplier knows of these, and when they are over.
     if (error instanceof NoConnection || error instanceof StillComing) return;
+    const sentence = sentenceOf(error) || COULD_NOT_START;
+    const now = Date.now();
+    const provider = byId.find(running.state.versions, versionId)?.source?.provider;
+    if (provider && error instanceof PassingTrouble) {
+      const recent = (troubles.get(provider) ?? []).filter(({ at }) => now < at + GIVES_WAY_MS);
+      troubles.set(provider, [...recent, { at: now, sentence }].slice(-MOST_TROUBLES));
+    }
     refusedStarts.set(versionId, {
-      sentence: sentenceOf(error) || COULD_NOT_START,
+      sentence,
       passes: error instanceof PassingTrouble,
       media: running.store.media(versionId),
-      until: Date.now() + GIVES_WAY_MS,
+      until: now + GIVES_WAY_MS,
     });
   };
 
@@ -178,6 +203,7 @@ export function createSongPreparation(
 
   return {
     isHere,
+    wasHere,
     isReady(versionId) {
       const version = byId.find(running.state.versions, versionId);
       return version !== undefined && isReady(version);
@@ -190,6 +216,7 @@ export function createSongPreparation(
     hindrance,
     startRefused,
     forgive(provider) {
+      troubles.delete(provider);
       for (const versionId of refusedStarts.keys()) {
         const source = byId.find(running.state.versions, versionId)?.source;
         if (source?.provider === provider) refusedStarts.delete(versionId);

@@ -158,7 +158,12 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     if (!signIn) throw new Refusal(sentences.signIn);
     const isActive = activeRequest(this.#running.state)?.versionId === id;
     const media = this.#mediaOf(id);
-    const right = await this.#service.rightTo({ versionId: id, offer, media, signIn, isActive, signal });
+    // The service has answered in time: the recording is read for as long as that takes.
+    const reading = new AbortController();
+    const stop = () => isTimeout(signal.reason) || reading.abort(signal.reason);
+    signal.addEventListener('abort', stop, { once: true });
+    const starting = { versionId: id, offer, media, signIn, isActive, signal: reading.signal };
+    const right = await this.#service.rightTo(starting);
     if (typeof right !== 'string') return right;
     this.#outdated.set(id, offer);
     this.#queue.wish(id);
@@ -177,8 +182,10 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     const wanted = this.#account.signIn?.mayPlay ? versionIds : [];
     for (const id of wanted) {
       // It had come in this run, and its file is gone since then.
-      if (!this.#services.preparation.isReady(id) && this.#queue.failureOf(id) === null) this.#queue.forget(id);
+      if (!this.#isSaved(id) && this.#queue.failureOf(id) === null) this.#queue.forget(id);
     }
+    // One is enough to tell when somebody answers again.
+    if (this.#isSilent && wanted[0] !== undefined) this.#queue.forget(wanted[0]);
     this.#queue.follow(wanted);
   }
 
@@ -236,6 +243,10 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     return this.#mediaOf(versionId) !== null && !this.#outdated.has(versionId);
   }
 
+  #isSaved(versionId: string): boolean {
+    return this.#isCurrent(versionId) && this.#services.preparation.wasHere(versionId);
+  }
+
   /** What the service has of a song. A line that is cut and one that hangs are the same. */
   async #ask(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
     try {
@@ -284,7 +295,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       if (!isAsked) return 'withdrawn';
       const media = { id: versionId, ...file };
       const isKnown = sameStoredMedia(media, this.#running.store.media(versionId));
-      if (isKnown && this.#services.preparation.isReady(versionId)) return 'done';
+      if (isKnown && this.#isSaved(versionId)) return 'done';
       this.#outdated.delete(versionId);
       this.#running.store.save(this.#running.state, [media], null);
       this.#services.preparation.arrived(versionId);

@@ -191,7 +191,7 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
 
   /** `told`: what the host has read before this attempt. */
   #fail(attempt: Attempt<Own, Status>, kind: AttemptKind, error: unknown, told: Status): void {
-    const isOpen = attempt.isUnanswered(error) || (this.#signIn !== null && isLocked(error));
+    const isOpen = attempt.isUnanswered(error);
     if (kind !== 'new') {
       if (isOpen) this.#retries.start(() => void this.begin(attempt, 'quiet'));
       else this.#retries.stop();
@@ -217,5 +217,3 @@ export class Account<Own extends SignIn = SignIn, Status extends ProviderAccount
     this.changed();
   }
 }
-
-const isLocked = (error: unknown): boolean => error instanceof VaultError && error.reason === 'unavailable';

@@ -255,10 +255,15 @@ describe.each(KINDS)('$name:', (kind) => {
     );
     expect(preparation.hindrance(other.id)).toMatch(/could not be reached/);
     await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id, other.id]));
+    // Somebody asks for a song.
+    preparation.followQueue();
     trial.service.trouble('/', null);
+    const seen = trial.service.seen.length;
     // As the queue does every now and then.
     trial.provider.songs.prepare(song);
     await expect.poll(() => preparation.hindrance(other.id)).toBeNull();
+    await trial.provider.songs.idle();
+    expect(trial.service.seen.slice(seen).filter(({ path, search }) => `${path}${search}`.includes('18'))).toEqual([]);
     await expect.poll(() => preparation.missingSongs).toEqual(new Set());
   });
 

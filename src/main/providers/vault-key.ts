@@ -9,6 +9,8 @@ const BYTES = 32;
 export class VaultKey {
   readonly #secrets: SecretStore;
   readonly #inTurn: InTurn = inTurn();
+  /** For the rest of the run: each look into a store that was locked meanwhile may ask the host for its password. */
+  #known: Uint8Array | null = null;
 
   constructor(secrets: SecretStore) {
     this.#secrets = secrets;
@@ -25,6 +27,7 @@ export class VaultKey {
       if (known) return known;
       const drawn = randomBytes(BYTES);
       await this.#secrets.write(NAME, drawn);
+      this.#known = drawn;
       return drawn;
     });
   }
@@ -36,7 +39,9 @@ export class VaultKey {
   }
 
   async #read(): Promise<Uint8Array | null> {
+    if (this.#known) return this.#known;
     const key = await this.#secrets.read(NAME);
-    return key?.length === BYTES ? key : null;
+    this.#known = key?.length === BYTES ? key : null;
+    return this.#known;
   }
 }

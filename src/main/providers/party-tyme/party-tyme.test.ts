@@ -80,6 +80,13 @@ test('a renewal that nobody answers ends nothing, and is tried again until the s
   expect(account.status.state).toBe('disconnected');
 });
 
+test('a session is renewed although the host has locked his store for secrets since', async () => {
+  await trial.provider.signInWithFile();
+  trial.secrets.isLocked = true;
+  trial.standIn.forgetSessions();
+  expect(await find()).toMatchObject({ status: 'ok' });
+});
+
 test('the host needn’t wait for a renewal that hangs, and a new sign-in without an answer costs him nothing', async () => {
   await trial.provider.signInWithFile();
   const { account } = trial.provider;

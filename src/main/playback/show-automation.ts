@@ -93,11 +93,25 @@ export function createShowAutomation(
 
   const canStart = (versionId: string) => services.preparation.hindrance(versionId) === null;
 
+  /** In which nobody was ready a moment ago: at each click three ask, and the queue may be long. */
+  let settled: { readonly state: ShowState; readonly basis: readonly unknown[] } | null = null;
+
   /** Only what goes on by itself asks for more than the file: the host's Play says what else is missing. */
   const stageNext: ShowAutomation['stageNext'] = (state, settings, now) => {
     if (isStagingSuspended) return state;
     const { isHere, missingSongs } = services.preparation;
-    return stageNextApproved(state, settings, now, advance.armed && !isHeld ? canStart : isHere, missingSongs);
+    const isReady = advance.armed && !isHeld ? canStart : isHere;
+    const basis = [settings, isReady, missingSongs];
+    if (settled?.state === state && settled.basis.every((part, place) => part === basis[place])) return state;
+    const next = stageNextApproved(state, settings, now, isReady, missingSongs);
+    const staged = stagedRequest(state);
+    if (next === state && !(staged && isReady(staged.versionId))) {
+      settled = { state, basis };
+      setImmediate(() => {
+        settled = null;
+      });
+    }
+    return next;
   };
 
   let isStagingSoon = false;

@@ -176,6 +176,22 @@ test('a service in trouble isn’t asked for one song after the other, and few a
   expect([asked, notices().length, trial.services.showAutomation.waits]).toEqual([3, 3, true]);
 });
 
+test('those who were passed over sing in their order once they can, and one notice names them all', async () => {
+  addSong('kit-2', 'Cem', KIT);
+  const { running, services } = trial;
+  service.authorise = async () => {
+    throw new PassingTrouble('Busy.');
+  };
+  endSong();
+  await expect.poll(() => notices().at(-1)).toBe('Passed over until the song can start: Bo, Cem. Busy.');
+  expect(running.state.stagedRequestId).toBe('kit-2');
+  service.authorise = async () => ({ ended: new AbortController().signal });
+  services.preparation.forgive('karafun');
+  await expect.poll(sung).toBe('kit');
+  endSong();
+  await expect.poll(sung).toBe('kit-2');
+});
+
 test('a show that can’t be saved is tried again now and then, and not without end', async () => {
   const { running, services } = trial;
   await running.changeSettings(() => ({ pauseIntervalSeconds: 60 }));

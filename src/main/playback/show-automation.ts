@@ -6,6 +6,7 @@ import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
+import { isUpcoming } from '../../domain/show/request-status.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
@@ -78,6 +79,10 @@ export function createShowAutomation(
   let isHeld = false;
   /** Why whose song can't start, as the host has read it, by request. */
   const told = new Map<string, string>();
+  /** Ids of those who gave way since the last song, in their order. */
+  let passedOver: readonly string[] = [];
+  /** Who was staged in the place of the last of them. */
+  let substitute: string | null = null;
   const readAhead = createReadAhead();
 
   /** What only the host can put right. */
@@ -93,6 +98,19 @@ export function createShowAutomation(
 
   const canStart = (versionId: string) => services.preparation.hindrance(versionId) === null;
 
+  /** Whoever gave way sings next once he can: the one who was staged in his place then isn't ready. Null: nobody did. */
+  const afterThosePassedOver = (state: ShowState, settings: Settings, now: number) => {
+    const staged = stagedRequest(state);
+    if (isStagingSuspended || !staged || staged.id !== substitute) return null;
+    const { missingSongs } = services.preparation;
+    const canSing = passedOver.some((id) => {
+      const request = byId.find(state.requests, id);
+      const isFree = request?.status === 'accepted' && canStart(request.versionId);
+      return isFree && turnObstacle(state, settings, now, missingSongs, request) === null;
+    });
+    return canSing ? (versionId: string) => versionId !== staged.versionId && canStart(versionId) : null;
+  };
+
   /** In which nobody was ready a moment ago: at each click three ask, and the queue may be long. */
   let settled: { readonly state: ShowState; readonly basis: readonly unknown[] } | null = null;
 
@@ -100,7 +118,7 @@ export function createShowAutomation(
   const stageNext: ShowAutomation['stageNext'] = (state, settings, now) => {
     if (isStagingSuspended) return state;
     const { isHere, missingSongs } = services.preparation;
-    const isReady = advance.armed && !isHeld ? canStart : isHere;
+    const isReady = advance.armed && !isHeld ? (afterThosePassedOver(state, settings, now) ?? canStart) : isHere;
     const basis = [settings, isReady, missingSongs];
     if (settled?.state === state && settled.basis.every((part, place) => part === basis[place])) return state;
     const next = stageNextApproved(state, settings, now, isReady, missingSongs);
@@ -142,8 +160,10 @@ export function createShowAutomation(
   };
 
   const lookAtStaged = () => {
-    const staged = stagedRequest(running.state);
-    const hasSong = staged !== undefined && canStart(staged.versionId);
+    const { state, settings } = running;
+    const staged = stagedRequest(state);
+    const isTurn = staged !== undefined && afterThosePassedOver(state, settings, Date.now()) === null;
+    const hasSong = isTurn && canStart(staged.versionId);
     const isOpen = !hasSong && advance.armed && isSomebodyComing();
     return { staged, hasSong, error: staged && !isOpen ? obstacle(staged) : null };
   };
@@ -224,11 +244,27 @@ export function createShowAutomation(
     const reason = services.preparation.hindrance(request.versionId);
     if (reason === null || told.get(request.id) === reason) return;
     told.set(request.id, reason);
-    const { state } = running;
-    const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
-    const tone = obstacle(request) === null ? 'info' : 'error';
     // The answer to what the host did comes first, and would take the notice away.
-    setImmediate(() => running.showNotice(`Passed over until the song can start: ${name}. ${reason}`, tone));
+    setImmediate(() => {
+      const causes = causesOfDelay();
+      if (causes !== '') running.showNotice(`Passed over until the song can start: ${causes}`, 'info');
+    });
+  };
+
+  /** Of all who wait so: a second notice would take the place of the first. */
+  const causesOfDelay = (): string => {
+    const { state } = running;
+    const names = new Map<string, string[]>();
+    for (const id of told.keys()) {
+      const request = byId.find(state.requests, id);
+      const reason = request && isUpcoming(request.status) ? services.preparation.hindrance(request.versionId) : null;
+      if (!request || reason === null) continue;
+      const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
+      // The song is sung by itself then.
+      const cause = reason.replace(/, then press Play.*$/, '.');
+      names.set(cause, [...(names.get(cause) ?? []), name ?? '']);
+    }
+    return [...names].map(([cause, those]) => `${those.join(', ')}. ${cause}`).join(' Also: ');
   };
 
   const readStaged = () => {
@@ -254,7 +290,12 @@ export function createShowAutomation(
     stageNext(state, settings, now) {
       const next = stageNext(state, settings, now);
       const before = stagedRequest(state);
-      if (before && next !== state) tellOfDelay(before);
+      if (before && next !== state) {
+        substitute = next.stagedRequestId;
+        const place = passedOver.indexOf(substitute ?? '');
+        passedOver = place < 0 ? [...passedOver, before.id] : passedOver.slice(0, place);
+        tellOfDelay(before);
+      }
       return next;
     },
     suspendStaging() {
@@ -265,6 +306,7 @@ export function createShowAutomation(
     },
     songEnded(generationId) {
       isHeld = false;
+      passedOver = [];
       advance.arm();
       services.bumperMusic.songEnded(generationId);
     },

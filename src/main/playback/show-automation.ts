@@ -105,8 +105,8 @@ export function createShowAutomation(
     const { missingSongs } = services.preparation;
     const canSing = passedOver.some((id) => {
       const request = byId.find(state.requests, id);
-      const isFree = request?.status === 'accepted' && canStart(request.versionId);
-      return isFree && turnObstacle(state, settings, now, missingSongs, request) === null;
+      if (request?.status !== 'accepted' || request.versionId === staged.versionId) return false;
+      return canStart(request.versionId) && turnObstacle(state, settings, now, missingSongs, request) === null;
     });
     return canSing ? (versionId: string) => versionId !== staged.versionId && canStart(versionId) : null;
   };

@@ -95,3 +95,24 @@ test('in a narrow window a notice leaves the queue free, however far the page is
     expect(room).toBeGreaterThan(-1);
   }
 });
+
+test('in a narrow window the songs above a low notice beside a tall one can be pressed', async () => {
+  const { page, load } = host;
+  await load({ ...START, width: 850, height: 700 });
+  await page.locator('::-p-aria([name="Toggle singer display fullscreen"])').click();
+  await tell({ job: job({}), failures: [failure('v1')] });
+  await shows('Preparing Video', 'Video Download Failed');
+  const under = await page.evaluate(() => {
+    const notices = document.querySelector('[aria-label=Notifications]');
+    const boxes = [...(notices?.children ?? [])].map((part) => part.getBoundingClientRect());
+    const [low, tall] = boxes.sort((one, other) => other.top - one.top);
+    if (!low || !tall) return null;
+    const isNoticeAt = (x: number, y: number) => notices?.contains(document.elementFromPoint(x, y));
+    return [
+      isNoticeAt(low.x + 50, tall.y + 20),
+      isNoticeAt(low.x + 50, low.y + 20),
+      isNoticeAt(tall.x + 50, tall.y + 20),
+    ];
+  });
+  expect(under).toEqual([false, true, true]);
+});

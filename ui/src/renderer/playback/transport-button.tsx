@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import type { ShortcutActionId } from '../../../../src/domain/settings/shortcuts.ts';
 import { IconButton } from '../../components/button.tsx';
 import type { IconName } from '../../components/icon.tsx';
@@ -15,13 +16,15 @@ export interface TransportButtonProps {
   readonly isOff: boolean;
   readonly isMain?: boolean;
   readonly onPress: () => void;
+  readonly ref?: Ref<HTMLButtonElement>;
 }
 
 /** Keeps the focus while it can't be pressed: each press makes the window busy for a moment. */
-export function TransportButton({ icon, label, action, tip, isOff, isMain, onPress }: TransportButtonProps) {
+export function TransportButton({ icon, label, action, tip, isOff, isMain, onPress, ref }: TransportButtonProps) {
   const hint = useHostState((state) => (action ? shortcutHint(state.shortcuts, label, action) : label));
   return (
     <IconButton
+      ref={ref}
       className={isMain ? styles.main : styles.button}
       icon={icon}
       label={label}

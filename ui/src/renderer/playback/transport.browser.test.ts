@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
@@ -40,6 +41,26 @@ test('by keyboard alone: pause, go on, move the song and the volume, each from w
   const volume = () => page.evaluate(() => qmr.getSettings().then(({ settings }) => settings.masterVolume));
   await becomes(volume).toBe(0.98);
   expect(await focused()).toBe('Global Volume');
+});
+
+test.each(['mouse', 'keys'])('Stop pressed twice by %s ends the song, and the music only after a while', async (by) => {
+  const { page, load } = host;
+  await load(START);
+  await page.evaluate(() => {
+    const silenced: unknown[] = [];
+    new BroadcastChannel('room-silence').onmessage = ({ data }) => silenced.push(data);
+    Object.assign(globalThis, { silenced });
+  });
+  const silenced = () => page.evaluate('silenced');
+  await page.focus('[aria-label=Stop]');
+  const pressTwice = () =>
+    by === 'keys' ? press('Enter', 'Enter') : page.click('[aria-label=Stop]', { count: 2, delay: 20 });
+  await pressTwice();
+  await becomes(stage).not.toBe('On stage');
+  await wait(500);
+  expect(await silenced()).toEqual(['song']);
+  await pressTwice();
+  await becomes(silenced).toContain('everything');
 });
 
 test('the popup for key and tempo takes the focus, and gives it back', async () => {

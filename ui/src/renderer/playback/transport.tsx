@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { classNames } from '../../components/class-names.ts';
+import { calmHastyHands } from '../../components/hasty-hands.ts';
 import { useLiveRecord } from '../../components/live-record.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { type HostState, isBusy } from '../host/host-state.ts';
@@ -119,7 +120,15 @@ function Buttons() {
         isOff={!playable}
         onPress={() => togglePlayback(host)}
       />
-      <TransportButton icon="stop" label="Stop" action="stop" isOff={!loaded} onPress={() => stopPlayback(host)} />
+      <TransportButton
+        // The second half of a double-click would end the music, too.
+        ref={calmHastyHands}
+        icon="stop"
+        label="Stop"
+        action="stop"
+        isOff={!loaded}
+        onPress={() => stopPlayback(host)}
+      />
       <TransportButton
         icon="skip"
         label="Skip"

@@ -187,6 +187,24 @@ test('columns and sources are chosen by keys and kept in the preferences', async
   expect((await page.evaluate(() => qmr.getSettings())).settings.librarySourceFilters).toEqual(['local']);
 });
 
+test('a source whose account is away keeps its place in the open list when it is unticked', async () => {
+  const { page, load } = host;
+  await load({ ...START, settings: { librarySourceFilters: ['karafun'] } });
+  const sources = () => page.$$eval(':popover-open label', (all) => all.map((label) => label.textContent));
+  await page.click('[aria-label="Filter by source"]');
+  const before = await sources();
+  expect(before).toContain('KaraFun');
+  await page.locator(':popover-open ::-p-aria([name="KaraFun"])').click();
+  await expect
+    .poll(() => page.evaluate(() => qmr.getSettings().then(({ settings }) => settings.librarySourceFilters)))
+    .toEqual([]);
+  await page.waitForSelector(':popover-open input:enabled');
+  expect(await sources()).toEqual(before);
+  await press('Escape');
+  await page.click('[aria-label="Filter by source"]');
+  await expect.poll(sources).toEqual(before.filter((source) => source !== 'KaraFun'));
+});
+
 test('in a narrow window titles go before empty columns, and the star is in sight however many there are', async () => {
   const { page, load } = host;
   const heads = () =>

@@ -13,12 +13,13 @@ export interface OptionsPopoverProps {
   /** What the button shows. */
   readonly trigger: ReactNode;
   readonly className?: string | undefined;
+  readonly onToggle?: (isOpen: boolean) => void;
   readonly ref?: Ref<OptionsPopoverHandle>;
   readonly children: ReactNode;
 }
 
 /** A button with choices that stay open until the host goes elsewhere or presses Escape. */
-export function OptionsPopover({ label, tip, trigger, className, ref, children }: OptionsPopoverProps) {
+export function OptionsPopover({ label, tip, trigger, className, onToggle, ref, children }: OptionsPopoverProps) {
   const id = useId();
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -45,6 +46,7 @@ export function OptionsPopover({ label, tip, trigger, className, ref, children }
         }}
         onToggle={({ newState, currentTarget }) => {
           setOpen(newState === 'open');
+          onToggle?.(newState === 'open');
           if (newState === 'open') currentTarget.querySelector<HTMLElement>(':is(input, button):enabled')?.focus();
         }}
         onBlur={({ currentTarget, relatedTarget: next }) => {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { Button } from '../../components/button.tsx';
 import { CheckBox } from '../../components/field.tsx';
@@ -14,11 +15,15 @@ export interface SourceFilterProps {
 }
 
 export function SourceFilter({ choices, selected, busy, onChange }: SourceFilterProps) {
+  /** Those that the list was opened with: a row that goes would put the next one under the pointer. */
+  const [opened, setOpened] = useState<readonly SourceId[] | null>(null);
+  const listed = opened ?? choices;
   return (
     <OptionsPopover
       label="Filter by source"
       tip="Choose one or more sources to browse and search. With none selected, typing searches all enabled sources."
       className={styles.trigger}
+      onToggle={(isOpen) => setOpened(isOpen ? choices : null)}
       trigger={
         <>
           <span>Source</span>
@@ -26,7 +31,7 @@ export function SourceFilter({ choices, selected, busy, onChange }: SourceFilter
         </>
       }
     >
-      {choices.map((id) => {
+      {listed.map((id) => {
         const isSelected = selected.includes(id);
         return (
           <CheckBox
@@ -38,7 +43,7 @@ export function SourceFilter({ choices, selected, busy, onChange }: SourceFilter
           />
         );
       })}
-      {choices.length === 0 && <p>Enable sources in Preferences.</p>}
+      {listed.length === 0 && <p>Enable sources in Preferences.</p>}
       <Button disabled={busy || selected.length === 0} onClick={() => onChange([])}>
         Clear sources
       </Button>

@@ -192,6 +192,22 @@ test('those who were passed over sing in their order once they can, and one noti
   await expect.poll(sung).toBe('kit-2');
 });
 
+test('who is called already sings, though somebody who was passed over before him can sing again', async () => {
+  addSong('kit-2', 'Cem', KIT);
+  const { running, services } = trial;
+  service.authorise = async () => {
+    if (running.state.stagedRequestId === 'kit') throw new PassingTrouble('Busy.');
+    services.preparation.forgive('karafun');
+    running.broadcast();
+    return { ended: new AbortController().signal };
+  };
+  endSong();
+  await expect.poll(sung).toBe('kit-2');
+  service.authorise = async () => ({ ended: new AbortController().signal });
+  endSong();
+  await expect.poll(sung).toBe('kit');
+});
+
 test('a show that can’t be saved is tried again now and then, and not without end', async () => {
   const { running, services } = trial;
   await running.changeSettings(() => ({ pauseIntervalSeconds: 60 }));

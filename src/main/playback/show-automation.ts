@@ -83,6 +83,8 @@ export function createShowAutomation(
   let passedOver: readonly string[] = [];
   /** Who was staged in the place of the last of them. */
   let substitute: string | null = null;
+  /** The next singer is called, and stays the next one. */
+  let isStarting = false;
   const readAhead = createReadAhead();
 
   /** What only the host can put right. */
@@ -101,7 +103,7 @@ export function createShowAutomation(
   /** Whoever gave way sings next once he can: the one who was staged in his place then isn't ready. Null: nobody did. */
   const afterThosePassedOver = (state: ShowState, settings: Settings, now: number) => {
     const staged = stagedRequest(state);
-    if (isStagingSuspended || !staged || staged.id !== substitute) return null;
+    if (isStarting || isStagingSuspended || staged?.id !== substitute) return null;
     const { missingSongs } = services.preparation;
     const canSing = passedOver.some((id) => {
       const request = byId.find(state.requests, id);
@@ -209,7 +211,10 @@ export function createShowAutomation(
   const advance = createShowAdvance({
     nextSong,
     async start(requestId, isCurrent) {
-      const answer = await startNext(requestId, isCurrent);
+      isStarting = true;
+      const answer = await startNext(requestId, isCurrent).finally(() => {
+        isStarting = false;
+      });
       if (answer.ok) return answer;
       const request = byId.find(running.state.requests, requestId);
       if (!request || canStart(request.versionId)) return services.bumperMusic.starting ? null : answer;

@@ -1,15 +1,14 @@
-import { mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempDisposableSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { makeResources } from '../fixtures/packaged-resources.ts';
-import { openPhoneBrowser, testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
+import { testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { json } from '../service/exchange.ts';
 import { startService } from '../service/service.ts';
 import { click, find } from './hands.ts';
 import { startApp } from './start-app.ts';
-import { certificateFor, prepareRoom, readCode, startVenueNight } from './venue-night.ts';
+import { certificateFor, joinByPhone, startVenueNight, withCatalog } from './venue-night.ts';
 
 const SONGS = '/v1/catalog/public/tracks';
 
@@ -21,25 +20,11 @@ testsInVenue(import.meta.filename, () => {
     const moon = { artist: 'Lo', title: 'Harbour Moon', brandSlug: '', youtubeId: 'moon_video1', uploadDate: null };
     service.answer(SONGS, json({ items: [moon], nextCursor: null }));
     const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const trusted = join(folder.path, 'trusted.pem');
-    writeFileSync(trusted, [certificate.path, service.certificate].map((path) => readFileSync(path)).join('\n'));
-    const environment = {
-      NODE_EXTRA_CA_CERTS: trusted,
-      MELVANE_RESOURCES: makeResources(folder.path, { catalogOrigin: service.origin }),
-    };
+    const environment = withCatalog(folder.path, service, certificate);
     const { host, kill, profile } = await startVenueNight(environment, { hostHandle: 'lanterns' });
     expect(await host.evaluate(() => qmr.searchCommunityCatalog('harbour'))).toMatchObject({ source: 'shared' });
 
-    await prepareRoom(host, VENUE_ADDRESS, certificate);
-    await click(host, 'Open Room', 'button');
-    await find(host, 'Copy Link', 'button');
-    const phones = await openPhoneBrowser();
-    onTestFinished(() => phones.close());
-    const phone = await phones.newPage();
-    await phone.goto(await readCode(host));
-    await click(phone, 'Your name', 'textbox');
-    await phone.keyboard.type('Юрій');
-    await click(phone, 'Join the show', 'button');
+    const phone = await joinByPhone(host, certificate);
     await click(phone, 'Search host library', 'searchbox');
     await phone.keyboard.type('moon');
     await click(phone, 'Request Harbour Moon', 'button');

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { openPhoneBrowser, testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
+import { testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { click, find } from './hands.ts';
-import { certificateFor, prepareRoom, readCode, startVenueNight } from './venue-night.ts';
+import { certificateFor, joinByPhone, startVenueNight } from './venue-night.ts';
 
 const patiently = { timeout: 30_000 };
 
@@ -13,18 +13,9 @@ testsInVenue(import.meta.filename, () => {
   test('what a guest does with his phone is heard and seen in the room', async () => {
     const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
     const { host, display, quit, profile } = await startVenueNight({ NODE_EXTRA_CA_CERTS: certificate.path });
-    await prepareRoom(host, VENUE_ADDRESS, certificate);
-    await click(host, 'Open Room', 'button');
-    await find(host, 'Copy Link', 'button');
-    const phones = await openPhoneBrowser();
-    onTestFinished(() => phones.close());
-    const phone = await phones.newPage();
+    const phone = await joinByPhone(host, certificate);
     const press = (name: string) => click(phone, name, 'button');
     const hear = (message: string) => phone.waitForSelector(`[role=status]::-p-text(${message})`);
-    await phone.goto(await readCode(host));
-    await click(phone, 'Your name', 'textbox');
-    await phone.keyboard.type('Юрій');
-    await press('Join the show');
 
     // The host gets the request, and the phone no answer.
     const network = await phone.createCDPSession();

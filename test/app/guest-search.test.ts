@@ -1,16 +1,15 @@
-import { mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempDisposableSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
-import { makeResources } from '../fixtures/packaged-resources.ts';
-import { openPhoneBrowser, testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
+import { testsInVenue, VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { standInYtDlp } from '../fixtures/stand-in-yt-dlp.ts';
 import { json } from '../service/exchange.ts';
 import type { Trouble } from '../service/serve-questions.ts';
 import { startService } from '../service/service.ts';
 import { click, find } from './hands.ts';
-import { certificateFor, prepareRoom, readCode, startVenueNight } from './venue-night.ts';
+import { certificateFor, joinByPhone, startVenueNight, withCatalog } from './venue-night.ts';
 
 const SONGS = '/v1/catalog/public/tracks';
 const patiently = { timeout: 30_000 };
@@ -46,26 +45,12 @@ testsInVenue(import.meta.filename, () => {
       return standInYtDlp(folder.path, `${ytDlp}\necho '${JSON.stringify({ entries })}'`);
     };
     const certificate = certificateFor(`IP:${VENUE_ADDRESS}`, 2);
-    const trusted = join(folder.path, 'trusted.pem');
-    writeFileSync(trusted, [certificate.path, service.certificate].map((path) => readFileSync(path)).join('\n'));
-    const environment = {
-      NODE_EXTRA_CA_CERTS: trusted,
-      MELVANE_RESOURCES: makeResources(folder.path, { catalogOrigin: service.origin }),
-    };
+    const environment = withCatalog(folder.path, service, certificate);
     const { host } = await startVenueNight(environment, {
       hostHandle: 'lanterns',
       ytDlpExecutable: servicesDo(ANSWERING, ''),
     });
-    await prepareRoom(host, VENUE_ADDRESS, certificate);
-    await click(host, 'Open Room', 'button');
-    await find(host, 'Copy Link', 'button');
-    const phones = await openPhoneBrowser();
-    onTestFinished(() => phones.close());
-    const phone = await phones.newPage();
-    await phone.goto(await readCode(host));
-    await click(phone, 'Your name', 'textbox');
-    await phone.keyboard.type('Юрій');
-    await click(phone, 'Join the show', 'button');
+    const phone = await joinByPhone(host, certificate);
     await find(phone, 'Request Song lanterns-1', 'button');
     await host.evaluate(() => {
       setInterval(() => qmr.command({ type: 'addSinger', singer: { id: crypto.randomUUID(), name: 'Ana' } }), 1_000);

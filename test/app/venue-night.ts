@@ -1,12 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { onTestFinished } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
-import { VENUE_ADDRESS } from '../fixtures/private-network.ts';
+import { makeResources } from '../fixtures/packaged-resources.ts';
+import { openPhoneBrowser, VENUE_ADDRESS } from '../fixtures/private-network.ts';
 import { readQrCodeOfPng } from '../fixtures/read-qr-code.ts';
+import type { Service } from '../service/service.ts';
 import { click, find, mouse } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
@@ -40,6 +42,29 @@ export async function startVenueNight(
   });
   onTestFinished(app.kill);
   return { ...app, profile };
+}
+
+/** For an application that finds the service's catalog, and trusts it as well as its own room. */
+export function withCatalog(folder: string, service: Service, room: OwnCertificate): Readonly<Record<string, string>> {
+  const trusted = join(folder, 'trusted.pem');
+  writeFileSync(trusted, [room.path, service.certificate].map((path) => readFileSync(path)).join('\n'));
+  const resources = makeResources(folder, { catalogOrigin: service.origin });
+  return { NODE_EXTRA_CA_CERTS: trusted, MELVANE_RESOURCES: resources };
+}
+
+/** Opens the room, and a guest joins with his phone. */
+export async function joinByPhone(host: Page, certificate: OwnCertificate): Promise<Page> {
+  await prepareRoom(host, VENUE_ADDRESS, certificate);
+  await click(host, 'Open Room', 'button');
+  await find(host, 'Copy Link', 'button');
+  const phones = await openPhoneBrowser();
+  onTestFinished(() => phones.close());
+  const phone = await phones.newPage();
+  await phone.goto(await readCode(host));
+  await click(phone, 'Your name', 'textbox');
+  await phone.keyboard.type('Юрій');
+  await click(phone, 'Join the show', 'button');
+  return phone;
 }
 
 /** Up to "Open Room". */

@@ -6,6 +6,8 @@ const inBrowser = ['test/app/**/*.test.ts', '**/*.browser.test.ts'];
 
 export default defineConfig({
   test: {
+    // What a test provokes on purpose says something only when it fails.
+    silent: 'passed-only',
     reporters: ['default', ...(process.env.CI ? [closingLine] : [])],
     projects: [
       {

@@ -1,3 +1,5 @@
+// For scripts outside this project, which import the rules from here. Within it nobody does.
+
 export { PROVIDER_CATALOG_IDS, PROVIDER_CATALOG_LABELS, type ProviderCatalogId } from '../shared/provider-catalogs.ts';
 export { validateSessionSlug, validSessionLink } from '../shared/session-link.ts';
 export { parseYouTubeChannels } from '../shared/youtube-channels.ts';

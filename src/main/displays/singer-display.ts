@@ -72,6 +72,8 @@ export function createSingerDisplay(
     return isPaused;
   };
 
+  const isConnected = (monitor: number) => running.desktop.monitors.all().some(({ id }) => id === monitor);
+
   const standOn = (opened: SingerWindow, monitor: Monitor) => {
     opened.monitor = monitor.id;
     opened.lacksMonitor = running.desktop.monitors.all().length < 2;
@@ -97,10 +99,9 @@ export function createSingerDisplay(
     window.enteredFullscreen.subscribe(services.queueDisplay.protectSingerOutput);
     window.moved.subscribe(() => {
       if (!isCurrent()) return;
-      const monitors = running.desktop.monitors.all();
       // A window whose monitor was unplugged is moved by the system: that is no wish of the host's.
-      if (!monitors.some(({ id }) => id === opened.monitor)) return;
-      const monitor = monitorHolding(monitors, window.bounds());
+      if (!isConnected(opened.monitor)) return;
+      const monitor = monitorHolding(running.desktop.monitors.all(), window.bounds());
       if (!monitor || monitor.id === opened.monitor) return;
       standOn(opened, monitor);
       services.queueDisplay.monitorsChanged(null);
@@ -164,7 +165,7 @@ export function createSingerDisplay(
       fullscreen.set(true);
     } else await window.show(focus);
     // It may have been unplugged while the window came into sight.
-    if (!window.alive || running.desktop.monitors.all().some(({ id }) => id === opened.monitor)) return;
+    if (!window.alive || isConnected(opened.monitor)) return;
     await window.hide();
     throw new Refusal('The selected screen disconnected. Check your displays and press Play again.');
   };
@@ -179,7 +180,7 @@ export function createSingerDisplay(
       const { hostWindow } = running;
       const { window, monitor: stoodOn } = current;
       // One whose monitor was just unplugged may still be about to hide.
-      const stands = window.visible && running.desktop.monitors.all().some(({ id }) => id === stoodOn);
+      const stands = window.visible && isConnected(stoodOn);
       const monitor = !stands && hostWindow ? singerMonitor.find(hostWindow) : null;
       if (monitor) await moveTo(current, monitor);
       return show(current, manner);

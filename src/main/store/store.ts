@@ -249,6 +249,7 @@ export class Store {
     return readMediaSource(this.#db, versionId);
   }
 
+  /** For scripts outside this project, as `mediaLocations`. */
   mediaReferences(path: string): readonly string[] {
     return readMediaReferences(this.#db, path);
   }
@@ -261,6 +262,7 @@ export class Store {
     return readMediaLocationsOf(this.#db, versionIds);
   }
 
+  /** For scripts outside this project. Within it `libraryMediaLocations` tells more. */
   mediaLocations(): readonly { readonly id: string; readonly path: string }[] {
     return readMediaLocations(this.#db).map(({ id, path }) => ({ id, path }));
   }

@@ -1,6 +1,7 @@
 export const HOST_LAYOUTS = ['standard', 'rotation', 'library'] as const;
 export type HostLayout = (typeof HOST_LAYOUTS)[number];
 
+/** Of a new one, stored preferences and saved views take the first value from `DEFAULT_HOST_VISIBLE_PANELS`. */
 export const HOST_PANELS = [
   { id: 'navigation', label: 'Navigation Sidebar' },
   { id: 'library', label: 'Library Explorer' },

@@ -1,10 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from './default-settings.ts';
 import { applySettingsPatch, parseSettings } from './parse-settings.ts';
+import { SETTINGS_VERSION } from './settings.ts';
 
 /** One fault for each check, in the order in which they are reported. */
 const FAULTS: readonly (readonly [Readonly<Record<string, unknown>>, string])[] = [
-  [{ settingsVersion: 5 }, 'Unsupported settings version. Use the settings file created by this application version.'],
+  [
+    { settingsVersion: SETTINGS_VERSION + 1 },
+    'Unsupported settings version. Use the settings file created by this application version.',
+  ],
   [{ zeta: 1, alpha: 2 }, 'Unknown settings: zeta, alpha'],
   [{ hostHandle: 'No' }, 'Choose a host handle with 3–48 lowercase letters, numbers and internal hyphens.'],
   [{ hostZoom: 105 }, 'Choose a supported host zoom between 80% and 140%.'],

@@ -45,7 +45,7 @@ import { validateMelvaneWorkspace } from './workspace.ts';
 const NO_RECORD = 'Settings must be a JSON object.';
 const NO_BACKDROP = 'Invalid lyric backdrop: choose the default, solid background, or an absolute custom MP4 path.';
 
-const isKnownVersion = isOneOf([1, 2, 3, SETTINGS_VERSION]);
+const isKnownVersion = isWholeNumber(1, SETTINGS_VERSION);
 
 const SINGER_QUEUE_SWITCHES = [
   'showQueueBetweenSongs',

@@ -18,6 +18,7 @@ import type {
 } from './vocabularies.ts';
 import type { MelvaneWorkspaceSettings } from './workspace.ts';
 
+/** Raise it when stored values have to become others: `migrate-settings.ts` changes them. */
 export const SETTINGS_VERSION = 4;
 
 export interface SingerQueueSettings {

@@ -74,6 +74,14 @@ export const DEFAULT_SHORTCUTS: ShortcutMap = {
   layoutLibrary: [],
 };
 
+/** Besides search and play/pause, those that had default keys from the first day. */
+const FIRST_WITH_KEYS: readonly ShortcutActionId[] = [
+  'preferences',
+  'keybindings',
+  'removeRequest',
+  'toggleFullscreen',
+];
+
 /** A whole map of bindings from outside. Actions that it leaves out get their defaults. */
 export function parseShortcuts(value: unknown): ShortcutMap {
   if (!isRecord(value)) throw new Refusal('Shortcuts must be an object.');
@@ -105,7 +113,7 @@ export function parseShortcuts(value: unknown): ShortcutMap {
 
 /**
  * A file written before an action existed may use the keys that are now its default. What the host wrote wins: for
- * search and play/pause against every default, for all actions against the two that came last.
+ * search and play/pause against every default, for all actions against those that came later.
  */
 function defaultsBeside(value: Readonly<Record<string, unknown>>): (id: ShortcutActionId) => readonly string[] {
   const written = new Set(Object.values(value).filter(Array.isArray).flat(1));
@@ -114,8 +122,8 @@ function defaultsBeside(value: Readonly<Record<string, unknown>>): (id: Shortcut
   );
   return (id) => {
     if (id === 'search' || id === 'playPause') return DEFAULT_SHORTCUTS[id];
-    const cameLast = id === 'toggleHostFullscreen' || id === 'toggleRemoteRoom';
-    return DEFAULT_SHORTCUTS[id].filter((binding) => !first.has(binding) && !(cameLast && written.has(binding)));
+    const cameLater = !FIRST_WITH_KEYS.includes(id);
+    return DEFAULT_SHORTCUTS[id].filter((binding) => !first.has(binding) && !(cameLater && written.has(binding)));
   };
 }
 

@@ -1,6 +1,9 @@
 import { isOneOf } from './admissible.ts';
 
-/** Where songs come from, in the order every list of sources keeps. */
+/**
+ * Where songs come from, in the order every list of sources keeps. Of a new one, stored preferences take the first value
+ * from `default-settings.ts`.
+ */
 export const SOURCE_IDS = ['local', 'karaokenerds', 'youtube', 'karafun', 'partytyme', 'sunfly', 'stingray'] as const;
 export type SourceId = (typeof SOURCE_IDS)[number];
 

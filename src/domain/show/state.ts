@@ -122,7 +122,10 @@ export interface CommandReceipt {
   readonly outcome: CommandOutcome;
 }
 
-/** The one record of a show. Never changed in place: a command gives a new one that shares what stayed the same. */
+/**
+ * The one record of a show. Never changed in place: a command gives a new one that shares what stayed the same. Stored
+ * shows lack a new field, here as in the records inside: it is optional.
+ */
 export interface ShowState {
   readonly showId: string;
   readonly hostEpoch: string;

@@ -42,36 +42,33 @@ export const CONTROL_OPERATIONS = [
   ...CONTROL_PLAYBACK_OPERATIONS,
 ] as const;
 
-type Plain =
-  | 'playback.status'
-  | 'tempo.status'
-  | 'cache.status'
-  | 'providers.status'
-  | 'update.status'
-  | 'update.check'
-  | 'update.download'
-  | 'playback.pause'
-  | 'playback.stop'
-  | 'playback.skip'
-  | 'playback.restart';
+type OperationName = (typeof CONTROL_OPERATIONS)[number];
 
 /** Of the performance that the client means. Left out: the current one. */
 interface OfPerformance {
   readonly generation?: string;
 }
 
-export type ControlOperation =
-  | { readonly [Name in Plain]: { readonly operation: Name } }[Plain]
-  | { readonly operation: 'singers.list'; readonly page: number }
-  | { readonly operation: 'reports.list'; readonly period: 'all' | '30' | '90'; readonly page: number }
-  | { readonly operation: 'reports.tracks'; readonly reportId: string; readonly page: number }
-  | { readonly operation: 'shortcuts.set'; readonly action: ShortcutActionId; readonly bindings: readonly string[] }
-  | { readonly operation: 'shortcuts.reset'; readonly action: ShortcutActionId }
-  | { readonly operation: 'playback.play'; readonly versionId?: string }
-  | { readonly operation: 'playback.seek'; readonly position: number }
-  | ({ readonly operation: 'tempo.set'; readonly value: number } & OfPerformance)
-  | ({ readonly operation: 'tempo.reset' | 'tempo.check' } & OfPerformance)
-  | ({ readonly operation: 'tempo.save'; readonly scope: 'track' | 'singer' } & OfPerformance);
+/** What operations are given besides their name. The others are given nothing. */
+interface Given {
+  readonly 'singers.list': { readonly page: number };
+  readonly 'reports.list': { readonly period: 'all' | '30' | '90'; readonly page: number };
+  readonly 'reports.tracks': { readonly reportId: string; readonly page: number };
+  readonly 'shortcuts.set': { readonly action: ShortcutActionId; readonly bindings: readonly string[] };
+  readonly 'shortcuts.reset': { readonly action: ShortcutActionId };
+  readonly 'playback.play': { readonly versionId?: string };
+  readonly 'playback.seek': { readonly position: number };
+  readonly 'tempo.set': { readonly value: number } & OfPerformance;
+  readonly 'tempo.reset': OfPerformance;
+  readonly 'tempo.save': { readonly scope: 'track' | 'singer' } & OfPerformance;
+  readonly 'tempo.check': OfPerformance;
+}
+
+type GivenTo<Name> = Name extends keyof Given ? Given[Name] : unknown;
+
+export type ControlOperation = {
+  readonly [Name in OperationName]: { readonly operation: Name } & GivenTo<Name>;
+}[OperationName];
 
 /** Those that the host must allow. */
 export type PlaybackOperation = ChangesOf<'playback'>;
@@ -96,8 +93,7 @@ const isOneOf =
 const NOTHING = {};
 const OF_PERFORMANCE = { generation: isLeftOutOrId };
 
-/** What each operation is given besides its name. */
-const ARGUMENTS: Readonly<Record<(typeof CONTROL_OPERATIONS)[number], Readonly<Record<string, Accepts>>>> = {
+const ARGUMENTS: { readonly [Name in OperationName]: { readonly [Field in keyof GivenTo<Name>]-?: Accepts } } = {
   'playback.status': NOTHING,
   'tempo.status': NOTHING,
   'singers.list': { page: isPage },
@@ -127,7 +123,7 @@ const INVALID = 'Invalid operation arguments. Check the command help and try aga
 export function parseControlOperation(body: unknown): ControlOperation {
   const operation = isRecord(body) ? body.operation : null;
   if (!isRecord(body) || !isOperation(operation)) throw new ControlError('invalid-request', INVALID);
-  const fields = ARGUMENTS[operation];
+  const fields: Readonly<Record<string, Accepts>> = ARGUMENTS[operation];
   const unfit = Object.keys(fields).filter((name) => !fields[name]?.(body[name]));
   if (!hasOnlyKeys(body, ['operation', ...Object.keys(fields)])) throw new ControlError('invalid-request', INVALID);
   if (operation === 'tempo.set' && unfit.length === 1 && unfit[0] === 'value') {
@@ -139,7 +135,7 @@ export function parseControlOperation(body: unknown): ControlOperation {
   return parsed as unknown as ControlOperation;
 }
 
-function isOperation(value: unknown): value is (typeof CONTROL_OPERATIONS)[number] {
+function isOperation(value: unknown): value is OperationName {
   return typeof value === 'string' && Object.hasOwn(ARGUMENTS, value);
 }
 

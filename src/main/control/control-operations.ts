@@ -22,8 +22,12 @@ export type OperatedServices = Uses<
 const SINGERS_ON_PAGE = 100;
 const DAYS = { all: null, '30': 30, '90': 90 } as const;
 
-/** What the host would do by a button, and what he would read on the screen. */
-export function operate(running: Running, services: OperatedServices, operation: ControlOperation): unknown {
+/** What the host would do by a button, and what he would read on the screen. Clients take no reply without an answer. */
+export async function operate(
+  running: Running,
+  services: OperatedServices,
+  operation: ControlOperation,
+): Promise<object> {
   const { state, settings } = running;
   const { desktopUpdates, playbackTimeline, trackAdjustments } = services;
   switch (operation.operation) {
@@ -79,14 +83,16 @@ export function operate(running: Running, services: OperatedServices, operation:
       return saveShortcut(running, operation.action, operation.bindings);
     case 'shortcuts.reset':
       return saveShortcut(running, operation.action, DEFAULT_SHORTCUTS[operation.action]);
+    default:
+      return operation satisfies never;
   }
 }
 
-function steerPlayback(
+async function steerPlayback(
   { state }: Running,
   { executeHostCommand, playbackStart, playbackTimeline, transportActions, underWay }: OperatedServices,
   operation: PlaybackOperation,
-): unknown {
+): Promise<object> {
   const { playback } = state;
   const playPause = () => transportActions.playPause(() => true);
   /** Of a song that is just starting, or still on its way, nothing can be paused yet: it doesn't start. */
@@ -111,6 +117,8 @@ function steerPlayback(
     case 'playback.seek':
       if (!playback) return refused('The player is not ready to seek.');
       return playbackTimeline.seek({ generation: playback.generationId, position: operation.position });
+    default:
+      return operation satisfies never;
   }
 }
 
@@ -118,7 +126,7 @@ function adjustTempo(
   { displayReady }: Running,
   { trackAdjustments }: OperatedServices,
   operation: TempoOperation,
-): unknown {
+): object {
   const { generation, tempo } = trackAdjustments.snapshot();
   if (!displayReady || generation === null) {
     throw new ControlError('unsupported', 'Load a song in the singer player first.');
@@ -145,7 +153,7 @@ function reportsOf({ showReports }: Pick<Services, 'showReports'>) {
   throw new ControlError('unsupported', 'Show reports are unavailable in this profile.');
 }
 
-function saveShortcut(running: Running, action: ShortcutActionId, bindings: readonly string[]): unknown {
+function saveShortcut(running: Running, action: ShortcutActionId, bindings: readonly string[]): object {
   try {
     const saved = running.saveShortcuts({ ...running.shortcuts, [action]: bindings });
     return { action, bindings: saved[action] };

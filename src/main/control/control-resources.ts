@@ -1,3 +1,12 @@
+/*
+ * To add something that scripts can read or do: most of it is an operation. Its name goes into one of the lists in
+ * `src/control/operations.ts`, with what it is given, and `npm run check` names the places that do it. Only what is large,
+ * or has words of its own, gets an address: in `controlReads` or `controlChanges`.
+ *
+ * The command-line tool offers it with a command in `src/control/cli/grammar.ts`: `playback seek` asks for `playback.seek`.
+ * What people write after it becomes arguments in `src/control/cli/commands.ts`.
+ */
+
 import { parseControlLibraryQuery } from '../../control/library.ts';
 import {
   CONTROL_DESKTOP_OPERATIONS,
@@ -43,17 +52,8 @@ export function controlReads(
     return {
       apiVersion: CONTROL_API_VERSION,
       applicationVersion: running.application.facts.version,
-      reads: [
-        'capabilities',
-        'state',
-        'settings',
-        'settings-definitions',
-        'shortcuts',
-        'queue',
-        'library',
-        'room',
-        'home-assistant',
-      ],
+      // As clients name them: "settings-definitions".
+      reads: Object.keys(reads).map((path) => path.replace('/v1/', '').replace('/', '-')),
       actions: { settings: true, keybindings: true },
       settingsActions: CONTROL_SETTINGS_ACTIONS,
       roomActions: CONTROL_ROOM_ACTIONS,
@@ -67,7 +67,7 @@ export function controlReads(
       completeApplicationControl: false,
     };
   };
-  return {
+  const reads: Readonly<Record<string, ReadRoute>> = {
     '/v1/capabilities': { read: capabilities },
     '/v1/state': { read: () => running.state },
     '/v1/settings': { takesQuery: true, read: (query) => settingsForClients(running.settings, query) },
@@ -83,6 +83,7 @@ export function controlReads(
       read: (query) => readHomeAssistant(running.profileFolder, asksForToken(query)),
     },
   };
+  return reads;
 }
 
 /** All that clients can change. */

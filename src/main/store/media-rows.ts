@@ -34,8 +34,14 @@ export function prepareMediaSearch(db: DatabaseSync): void {
 
 export function putMedia(db: DatabaseSync, media: readonly MediaRecord[]): void {
   if (media.length === 0) return;
-  const putFile = db.prepare('INSERT OR REPLACE INTO media (id, path, fingerprint) VALUES (?, ?, ?)');
-  const putOrigin = db.prepare('INSERT OR REPLACE INTO library_media_origins (version_id, source_path) VALUES (?, ?)');
+  const putFile = db.prepare(
+    `INSERT INTO media (id, path, fingerprint) VALUES (?, ?, ?)
+      ON CONFLICT (id) DO UPDATE SET path = excluded.path, fingerprint = excluded.fingerprint`,
+  );
+  const putOrigin = db.prepare(
+    `INSERT INTO library_media_origins (version_id, source_path) VALUES (?, ?)
+      ON CONFLICT (version_id) DO UPDATE SET source_path = excluded.source_path`,
+  );
   for (const { id, path, fingerprint, sourcePath } of media) {
     putFile.run(id, path, fingerprint);
     // An empty path is none, and the next start would refuse it.

@@ -39,7 +39,8 @@ export class GuestRegister {
   invite(tokenHash: string, { showId, scope }: RoomNow, expires: number): void {
     this.#sql
       .run`INSERT INTO remote_invitations (token_hash, show_id, expires) VALUES (${tokenHash}, ${showId}, ${expires})`;
-    if (scope !== '') this.#sql.run`INSERT INTO remote_invitation_scopes VALUES (${tokenHash}, ${scope})`;
+    if (scope === '') return;
+    this.#sql.run`INSERT INTO remote_invitation_scopes (token_hash, scope_id) VALUES (${tokenHash}, ${scope})`;
   }
 
   isInvited(tokenHash: string, { showId, scope, now }: RoomNow): boolean {
@@ -61,7 +62,7 @@ export class GuestRegister {
     this.#sql.run`INSERT INTO remote_guests
         (id, singer_id, show_id, resume_hash, resume_expires, join_id, join_name, join_revision)
       VALUES (${id}, ${singerId}, ${showId}, ${resumeHash}, ${expires}, ${joinId}, ${name}, ${revision})`;
-    if (scope !== '') this.#sql.run`INSERT INTO remote_guest_scopes VALUES (${id}, ${scope})`;
+    if (scope !== '') this.#sql.run`INSERT INTO remote_guest_scopes (guest_id, scope_id) VALUES (${id}, ${scope})`;
   }
 
   /** In whatever room or show, and also when it no longer counts: both can be used only once. */

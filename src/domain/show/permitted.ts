@@ -1,5 +1,10 @@
 import type { CommandActor, ShowCommand } from './commands.ts';
 
+/** What singers may do. A new one also needs its line in `permittedToSinger`. */
+export type SingerCommand = ShowCommand & {
+  readonly type: 'applause' | 'photo' | 'request' | 'setSingerAvailability' | 'withdrawRequest';
+};
+
 /** Whether an actor's role may send a command. Types that don't exist are the host's to be told about. */
 export function permitted(actor: CommandActor, command: ShowCommand): boolean {
   const { type } = command;

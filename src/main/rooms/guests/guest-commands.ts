@@ -1,6 +1,7 @@
 import { blacklistOf } from '../../../domain/show/allowed-versions.ts';
-import type { CommandActor, LocalRecordingLookup, ShowCommand } from '../../../domain/show/commands.ts';
+import type { CommandActor, LocalRecordingLookup } from '../../../domain/show/commands.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
+import type { SingerCommand } from '../../../domain/show/permitted.ts';
 import { recordSuggestion } from '../../../domain/show/points/record-points.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import { normalizeMissingRequest } from '../../../domain/songs/missing-song.ts';
@@ -239,7 +240,7 @@ function idOf(kind: string, guest: AuthenticatedGuest, commandId: string): strin
   return `${kind}-${guest.id}-${commandId}`;
 }
 
-function asSinger(guest: AuthenticatedGuest, given: GuestCommand, command: ShowCommand): GivenCommand {
+function asSinger(guest: AuthenticatedGuest, given: GuestCommand, command: SingerCommand): GivenCommand {
   return {
     ...given,
     commandId: idOf('remote', guest, given.commandId),

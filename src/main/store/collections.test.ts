@@ -68,7 +68,8 @@ test('imported songs are grouped by their folder until the host moves them', () 
 
 test('a later snapshot has what the tables hold, whoever wrote it, and the same objects where nothing changed', () => {
   const onPicks = (versionId: string) => ({ playlistId: 'kj-picks', versionId });
-  const put = (versionId: string) => db.prepare("INSERT INTO playlist_items VALUES ('kj-picks', ?)").run(versionId);
+  const put = (versionId: string) =>
+    db.prepare("INSERT INTO playlist_items (playlist_id, version_id) VALUES ('kj-picks', ?)").run(versionId);
   for (const id of ['a', 'b', 'c', 'd']) put(id);
   collections.snapshot();
   db.exec('BEGIN; DELETE FROM playlist_items; ROLLBACK');
@@ -91,7 +92,7 @@ test('a later snapshot has what the tables hold, whoever wrote it, and the same 
   for (const id of ['x', 'y', 'z']) put(id);
   expect(collections.snapshot().items).toEqual(['x', 'y', 'z'].map(onPicks));
 
-  db.exec("INSERT OR REPLACE INTO playlist_items VALUES ('kj-picks', 'x')");
+  db.exec("INSERT OR REPLACE INTO playlist_items (playlist_id, version_id) VALUES ('kj-picks', 'x')");
   expect(collections.snapshot().items).toEqual(['y', 'z', 'x'].map(onPicks));
 });
 

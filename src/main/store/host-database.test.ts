@@ -145,7 +145,9 @@ test.each([1, 4, 6, 9])('a database of version %i keeps every row, and a backup 
   const before = rowsOf(filename);
   const store = await Store.openForHost(filename);
   expect(store.load()).toEqual(show);
-  expect(rowsOf(filename)).toEqual(expect.arrayContaining(before));
+  // Later versions may have more tables and columns.
+  const kept = before.map(({ name, rows }) => ({ name, rows: rows.map((row) => expect.objectContaining(row)) }));
+  expect(rowsOf(filename)).toEqual(expect.arrayContaining(kept));
   const [backup = '', ...others] = backups();
   expect(others).toEqual([]);
   expect(backup).toMatch(new RegExp(`^show-v${version}-before-v${SHOW_SCHEMA_VERSION}-[\\da-f-]{36}\\.sqlite$`));

@@ -12,15 +12,17 @@ function currentDatabase(): DatabaseSync {
 }
 
 const SHOW = JSON.stringify(createInitialState('show', 'epoch'));
-const showRow = `INSERT INTO show_state VALUES (1, '${SHOW}');`;
+const showRow = `INSERT INTO show_state (id, value) VALUES (1, '${SHOW}');`;
 
 test('a new file becomes an empty database of the current version that passes its own check', () => {
   const db = currentDatabase();
   expect(db.prepare("SELECT count(*) AS tables FROM sqlite_schema WHERE type = 'table'").get()).toEqual({
     tables: SHOW_TABLES.length,
   });
-  expect(db.prepare('SELECT * FROM playlists').all()).toEqual([{ id: 'kj-picks', name: 'KJ Picks', singer_id: null }]);
-  expect(db.prepare('SELECT * FROM imported_playlists').all()).toEqual([{ id: 'imported-other', name: 'Other' }]);
+  expect(db.prepare('SELECT * FROM playlists').all()).toMatchObject([
+    { id: 'kj-picks', name: 'KJ Picks', singer_id: null },
+  ]);
+  expect(db.prepare('SELECT * FROM imported_playlists').all()).toMatchObject([{ id: 'imported-other', name: 'Other' }]);
   expect(inspectShowUpgrade(db)).toEqual({ current: SHOW_SCHEMA_VERSION, hasShow: false });
 });
 
@@ -42,22 +44,25 @@ test.each([
     'Show database guest credentials lack required uniqueness.',
   ],
   [
-    `${showRow} INSERT INTO missing_song_request_reviews VALUES ('gone', 'pending', '2026-01-01T00:00:00.000Z')`,
+    `${showRow} INSERT INTO missing_song_request_reviews (request_id, status, updated_at) VALUES ('gone', 'pending', '2026-01-01T00:00:00.000Z')`,
     'Show database has orphaned missing-song reviews.',
   ],
   [
-    `${showRow} INSERT INTO library_media_origins VALUES ('gone', '/songs/a.cdg')`,
+    `${showRow} INSERT INTO library_media_origins (version_id, source_path) VALUES ('gone', '/songs/a.cdg')`,
     'Show database has an invalid library media origin.',
   ],
   [
-    `${showRow} INSERT INTO imported_playlist_items VALUES ('gone', 'imported-other')`,
+    `${showRow} INSERT INTO imported_playlist_items (version_id, playlist_id) VALUES ('gone', 'imported-other')`,
     'Show database has an invalid imported playlist.',
   ],
   ["UPDATE imported_playlists SET name = '  '", 'Show database has an invalid imported playlist.'],
-  ["INSERT INTO show_state VALUES (1, '{')", 'Show database state is invalid.'],
-  ["INSERT INTO show_state VALUES (1, '{}')", 'Show database state is invalid.'],
-  ["INSERT INTO show_state VALUES (1, 'null')", 'Show database state is invalid.'],
-  ["INSERT INTO media VALUES ('a', '/a.mp4', 'f')", 'Show database state is missing while other show data exists.'],
+  ["INSERT INTO show_state (id, value) VALUES (1, '{')", 'Show database state is invalid.'],
+  ["INSERT INTO show_state (id, value) VALUES (1, '{}')", 'Show database state is invalid.'],
+  ["INSERT INTO show_state (id, value) VALUES (1, 'null')", 'Show database state is invalid.'],
+  [
+    "INSERT INTO media (id, path, fingerprint) VALUES ('a', '/a.mp4', 'f')",
+    'Show database state is missing while other show data exists.',
+  ],
   [
     `PRAGMA user_version = ${SHOW_SCHEMA_VERSION + 1}`,
     'This show database was created by a newer or unsupported version.',

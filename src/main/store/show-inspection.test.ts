@@ -32,7 +32,7 @@ test.each<[string, number, ShowState]>([
 ])('a backup holds %s only from schema version %i on', (_, version, show) => {
   const db = new DatabaseSync(':memory:');
   migrateShowSchema(db);
-  db.prepare('INSERT INTO show_state VALUES (1, ?)').run(JSON.stringify(show));
+  db.prepare('INSERT INTO show_state (id, value) VALUES (1, ?)').run(JSON.stringify(show));
   db.exec(`PRAGMA user_version = ${version - 1}`);
   expect(() => inspectShowSnapshot(db)).toThrow('Backup show state is incomplete or incompatible.');
   db.exec(`PRAGMA user_version = ${version}`);

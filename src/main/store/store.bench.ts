@@ -172,7 +172,7 @@ function apply(state: ShowState, command: ShowCommand): ShowState {
 function openWholeWrite(filename: string) {
   const db = openShowFile(filename, { readOnly: false });
   db.exec('PRAGMA journal_mode = WAL; CREATE TABLE show_state (id INTEGER PRIMARY KEY, value TEXT NOT NULL)');
-  const write = db.prepare('INSERT OR REPLACE INTO show_state VALUES (1, ?)');
+  const write = db.prepare('INSERT OR REPLACE INTO show_state (id, value) VALUES (1, ?)');
   return { save: (state: ShowState) => write.run(JSON.stringify(state)), close: () => db.close() };
 }
 

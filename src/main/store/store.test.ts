@@ -77,6 +77,21 @@ test('a save writes the show, its media and its history together or not at all',
   again.close();
 });
 
+test('a song’s file that is saved again keeps what other columns say of it', () => {
+  using opened = openStore();
+  const { store, db } = opened;
+  store.save(empty, [{ ...media('a', 'a'), sourcePath: '/disc/a.cdg' }]);
+  for (const table of ['media', 'library_media_origins']) db.exec(`ALTER TABLE ${table} ADD COLUMN note DEFAULT ''`);
+  db.exec("UPDATE media SET note = 'loud'; UPDATE library_media_origins SET note = 'lent'");
+  store.save(empty, [{ ...media('a', 'b'), sourcePath: '/disc/b.cdg' }]);
+  expect(db.prepare('SELECT fingerprint, note FROM media').all()).toEqual([
+    { fingerprint: 'b'.repeat(64), note: 'loud' },
+  ]);
+  expect(db.prepare('SELECT source_path, note FROM library_media_origins').all()).toEqual([
+    { source_path: '/disc/b.cdg', note: 'lent' },
+  ]);
+});
+
 test('a command in a large show writes only the pages that it changes', { timeout: 60_000 }, () => {
   using opened = openStore();
   const { store, db } = opened;

@@ -173,10 +173,22 @@ test('songs that the guest has missed and the host now has', () => {
   const { trial, snapshot } = trialWith({});
   const add = (id: string, guestId: string, title: string, status: string, updatedAt: string) => {
     const { db } = trial;
-    db.prepare('INSERT INTO missing_song_requests VALUES (?, ?, ?, ?, ?)').run(id, 'Ana', title, '', '');
-    db.prepare('INSERT INTO missing_song_request_reviews VALUES (?, ?, ?)').run(id, status, updatedAt);
+    db.prepare('INSERT INTO missing_song_requests (id, singer, title, artist, created_at) VALUES (?, ?, ?, ?, ?)').run(
+      id,
+      'Ana',
+      title,
+      '',
+      '',
+    );
+    db.prepare('INSERT INTO missing_song_request_reviews (request_id, status, updated_at) VALUES (?, ?, ?)').run(
+      id,
+      status,
+      updatedAt,
+    );
     const owner = [id, guestId, GUEST.singerId, GUEST.showId];
-    db.prepare('INSERT INTO remote_missing_song_owners VALUES (?, ?, ?, ?)').run(...owner);
+    db.prepare(
+      'INSERT INTO remote_missing_song_owners (request_id, guest_id, singer_id, show_id) VALUES (?, ?, ?, ?)',
+    ).run(...owner);
   };
   add('one', GUEST.id, 'Early', 'fulfilled', '2026-01-01');
   add('two', GUEST.id, 'Late', 'fulfilled', '2026-01-02');

@@ -5,6 +5,7 @@ import { ensurePlaylistActivity } from './playlist-activity.ts';
 import { textOf } from './row-values.ts';
 import {
   addLaterColumns,
+  columnsOf,
   createShowTables,
   PERFORMANCE_HISTORY,
   SHOW_SCHEMA_VERSION,
@@ -55,7 +56,10 @@ function allowHistoryWithoutSinger(db: DatabaseSync): void {
     )
     .all()
     .map(({ sql }) => textOf(sql));
-  const columns = Object.keys(PERFORMANCE_HISTORY.columns).join(', ');
+  const columns = columnsOf(PERFORMANCE_HISTORY)
+    .filter(({ since }) => since === 1)
+    .map(({ name }) => name)
+    .join(', ');
   db.exec(`
     CREATE TABLE performance_history_v5 ${tableBody(PERFORMANCE_HISTORY)};
     INSERT INTO performance_history_v5 (${columns}) SELECT ${columns} FROM performance_history ORDER BY rowid;

@@ -2,7 +2,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { createInitialState } from '../../domain/show/initial-state.ts';
 import { migrateShowSchema } from './migration.ts';
-import { addLaterColumns, SHOW_SCHEMA_VERSION, SHOW_TABLES } from './schema.ts';
+import { addLaterColumns, SHOW_SCHEMA_VERSION, SHOW_TABLES, tableBody } from './schema.ts';
 import { inspectShowSchema, inspectShowUpgrade, schemaVersion } from './schema-check.ts';
 
 function currentDatabase(): DatabaseSync {
@@ -11,6 +11,9 @@ function currentDatabase(): DatabaseSync {
   return db;
 }
 
+const GUESTS = SHOW_TABLES.filter(({ name }) => name === 'remote_guests')
+  .map(tableBody)
+  .join();
 const SHOW = JSON.stringify(createInitialState('show', 'epoch'));
 const showRow = `INSERT INTO show_state (id, value) VALUES (1, '${SHOW}');`;
 
@@ -38,9 +41,7 @@ test.each([
     'Show database table media has an incompatible unique constraint.',
   ],
   [
-    `DROP TABLE remote_guests; CREATE TABLE remote_guests (id TEXT PRIMARY KEY, singer_id TEXT NOT NULL,
-      show_id TEXT NOT NULL, resume_hash TEXT NOT NULL UNIQUE, resume_expires INTEGER NOT NULL, join_id TEXT NOT NULL,
-      join_name TEXT NOT NULL, join_revision INTEGER NOT NULL, revoked INTEGER NOT NULL)`,
+    `DROP TABLE remote_guests; CREATE TABLE remote_guests ${GUESTS.replace('join_id TEXT NOT NULL UNIQUE', 'join_id TEXT NOT NULL')}`,
     'Show database guest credentials lack required uniqueness.',
   ],
   [

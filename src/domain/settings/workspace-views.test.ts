@@ -26,7 +26,9 @@ test('missing panel sizes take their defaults, others their bounds', () => {
 
 test('the visibility of exactly the five panels is given', () => {
   const { playback, ...four } = DEFAULT_HOST_LAYOUT.hostVisiblePanels;
-  expect(Object.keys(parseVisiblePanels({ playback, ...four }))).toEqual([...Object.keys(four), 'playback']);
+  expect(Object.keys(parseVisiblePanels({ playback, ...four }))).toEqual(
+    Object.keys(DEFAULT_HOST_LAYOUT.hostVisiblePanels),
+  );
   for (const value of [
     four,
     { ...four, playback, sixth: true },

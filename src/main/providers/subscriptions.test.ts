@@ -263,7 +263,8 @@ describe.each(KINDS)('$name:', (kind) => {
     trial.provider.songs.prepare(song);
     await expect.poll(() => preparation.hindrance(other.id)).toBeNull();
     await trial.provider.songs.idle();
-    expect(trial.service.seen.slice(seen).filter(({ path, search }) => `${path}${search}`.includes('18'))).toEqual([]);
+    // Song 18: the digits may also stand in a port or a time.
+    expect(trial.service.seen.slice(seen).filter(({ path, search }) => /\b18\b/.test(`${path}?${search}`))).toEqual([]);
     await expect.poll(() => preparation.missingSongs).toEqual(new Set());
   });
 

@@ -1,4 +1,5 @@
 import { SOURCE_IDS, type SourceId } from '../domain/settings/vocabularies.ts';
+import type { StreamingSource } from '../domain/songs/library-version.ts';
 import { isRecordingKey } from '../domain/songs/recording-key.ts';
 import { type FieldsOf, fieldThat, readFields } from '../shared/read-fields.ts';
 import { isRecord } from '../shared/record.ts';
@@ -14,11 +15,15 @@ const MAX_SINGERS_TEXT = 2 * MAX_GUEST_NAME + 3;
 export const MAX_SUGGESTION_ID = 100;
 export const MAX_SUGGESTION_TITLE = 200;
 
-const PROVIDERS: Readonly<Partial<Record<SourceId, string>>> = {
+/** What the recordings of a source stream from; null: guests learn of none. */
+const PROVIDERS: Readonly<Record<SourceId, StreamingSource['provider'] | null>> = {
+  local: null,
   karaokenerds: 'youtube',
   youtube: 'youtube',
   karafun: 'karafun',
   partytyme: 'partytyme',
+  sunfly: null,
+  stingray: null,
 };
 
 export function isGuestSource(value: unknown): value is SourceId {
@@ -27,8 +32,8 @@ export function isGuestSource(value: unknown): value is SourceId {
 
 /** Names a recording that streams from this source. Guests learn nothing of the files on the host's computer. */
 export function isGuestRecordingId(value: unknown, source: unknown): value is string {
-  const provider = isGuestSource(source) ? PROVIDERS[source] : undefined;
-  return provider !== undefined && isRecordingKey(value) && value.startsWith(`${provider}:`);
+  const provider = isGuestSource(source) ? PROVIDERS[source] : null;
+  return provider !== null && isRecordingKey(value) && value.startsWith(`${provider}:`);
 }
 
 type Applause = NonNullable<GuestStage['applause']>;

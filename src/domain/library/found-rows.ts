@@ -40,7 +40,7 @@ export function partyTymeRows(result: ProviderSearchResult<PartyTymeSong>): read
     resultProvider: 'partytyme',
     persisted: false,
     ...present({ durationSeconds }),
-    partyTymeReceipt: { searchId, videoId },
+    receipt: { kind: 'partytyme', searchId, videoId },
   }));
 }
 
@@ -58,7 +58,7 @@ export function karaFunRows(result: ProviderSearchResult<KaraFunSong>): readonly
       resultProvider: 'karafun',
       persisted: false,
       ...present({ durationSeconds, dateAdded, bpm, musicalKey, isDuet }),
-      karaFunReceipt: { searchId, songId, catalog },
+      receipt: { kind: 'karafun', searchId, songId, catalog },
     };
   });
 }
@@ -74,7 +74,7 @@ export function youTubeRows({ status, searchId, songs }: YouTubeSearchResult): r
     resultProvider: 'youtube',
     persisted: false,
     ...present({ durationSeconds, channelName, dateAdded }),
-    youtubeSearchReceipt: { searchId, videoId },
+    receipt: { kind: 'youtube', searchId, videoId },
   }));
 }
 

@@ -45,7 +45,7 @@ const onYouTube = (...songs: readonly YouTubeSong[]): Partial<MergeOptions> => (
 test('songs come first, then saved videos, then what YouTube has just found', () => {
   const rows = merge([version('video', 'Rain', 'Mo', youtube('v1')), FOG], onYouTube(find('v2', 'Sun', 'Mo')));
   expect(idsOf(rows)).toEqual(['fog', 'video', 'youtube-search:v2']);
-  expect(rows[2]).toMatchObject({ persisted: false, youtubeSearchReceipt: { searchId: 'search', videoId: 'v2' } });
+  expect(rows[2]).toMatchObject({ persisted: false, receipt: { kind: 'youtube', searchId: 'search', videoId: 'v2' } });
 });
 
 test.each<[string, readonly LibraryVersion[], readonly YouTubeSong[], readonly string[]]>([
@@ -94,7 +94,7 @@ test('a provider’s songs need its account; those of the library know more by w
   const rows = merge([saved], { karaFun, karaFunConnected: true });
   expect(idsOf(rows)).toEqual(['saved', 'karafun-search:catalog:8']);
   expect(rows[0]).toMatchObject({ title: 'Kettle Song', durationSeconds: 178, bpm: 96, isDuet: true, rating: 'clean' });
-  expect(rows[1]).toMatchObject({ rating: 'explicit', karaFunReceipt: { songId: '8' } });
+  expect(rows[1]).toMatchObject({ rating: 'explicit', receipt: { kind: 'karafun', songId: '8' } });
   // A saved song that another condition leaves out doesn't come back as a find.
   const matches = ({ persisted }: { readonly persisted: boolean }) => !persisted;
   expect(idsOf(merge([saved], { karaFun, karaFunConnected: true, matches }))).toEqual(['karafun-search:catalog:8']);

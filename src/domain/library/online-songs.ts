@@ -66,6 +66,9 @@ export type DiscoveredResultSelection =
   | { readonly kind: 'karafun'; readonly searchId: string; readonly catalog: string; readonly songId: string }
   | { readonly kind: 'partytyme'; readonly searchId: string; readonly videoId: string };
 
+/** The same, where the main process keeps what the search has found. */
+export type SearchReceipt = Exclude<DiscoveredResultSelection, { readonly kind: 'karaokenerds' }>;
+
 interface ProviderSong {
   readonly title: string;
   readonly artist: string;

@@ -14,13 +14,13 @@ export function withoutRepeatedVideos(
   const known = new Set(songs.map(songNumberOf));
   // Songs without an artist or a title are like no other.
   known.delete(0);
-  const saved = videos.filter((row) => !row.youtubeSearchReceipt && !known.has(songNumberOf(row)));
-  for (const row of videos) if (!row.youtubeSearchReceipt && songNumberOf(row) !== 0) known.add(songNumberOf(row));
+  const saved = videos.filter((row) => !row.receipt && !known.has(songNumberOf(row)));
+  for (const row of videos) if (!row.receipt && songNumberOf(row) !== 0) known.add(songNumberOf(row));
 
   // Read from a video's title, the artist may be the title and the title the artist.
   const unsure = new Set(finds.filter(({ metadataSource }) => metadataSource === 'video-title').map(videoIdOf));
-  const found = videos.filter(({ youtubeSearchReceipt: receipt, title, artist }) => {
-    if (!receipt || known.has(songNumber(artist, title))) return false;
+  const found = videos.filter(({ receipt, title, artist }) => {
+    if (receipt?.kind !== 'youtube' || known.has(songNumber(artist, title))) return false;
     return !(unsure.has(receipt.videoId) && known.has(songNumber(title, artist)));
   });
   return [...saved, ...found];

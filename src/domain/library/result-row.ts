@@ -2,7 +2,12 @@ import type { SourceId } from '../settings/vocabularies.ts';
 import type { LibraryVersion } from '../songs/library-version.ts';
 import { streamingKey } from '../songs/recording-key.ts';
 import { songSearchIdentity } from '../songs/song-identity.ts';
-import type { CatalogRequestTrack, DiscoveredResultSelection, ProviderCatalogSong } from './online-songs.ts';
+import type {
+  CatalogRequestTrack,
+  DiscoveredResultSelection,
+  ProviderCatalogSong,
+  SearchReceipt,
+} from './online-songs.ts';
 
 /** What a catalog or a search knows of a song beside its library entry. */
 export interface SongFacts {
@@ -17,7 +22,7 @@ export interface LibraryResult extends LibraryVersion, SongFacts {
   readonly catalogTrack?: CatalogRequestTrack;
 }
 
-/** One row of the song list. It has at most one of the last five: the way back to where it was found. */
+/** One row of the song list. */
 export interface SearchResultRow extends LibraryResult {
   /** The id is that of a version of the show. */
   readonly persisted: boolean;
@@ -27,9 +32,8 @@ export interface SearchResultRow extends LibraryResult {
   readonly channelName?: string;
   readonly bpm?: number;
   readonly musicalKey?: string;
-  readonly karaFunReceipt?: { readonly searchId: string; readonly songId: string; readonly catalog: string };
-  readonly partyTymeReceipt?: { readonly searchId: string; readonly videoId: string };
-  readonly youtubeSearchReceipt?: { readonly searchId: string; readonly videoId: string };
+  /** Of a song that a search has found. */
+  readonly receipt?: SearchReceipt;
   /** Nothing but a catalog entry: it can't be played. */
   readonly catalogOnly?: ProviderCatalogSong;
 }
@@ -40,12 +44,8 @@ export function resultIdentity({ id, source }: Pick<SearchResultRow, 'id' | 'sou
 }
 
 /** The way back to where a row was found; null: it is a song of the library, or nothing but a catalog entry. */
-export function selectionOf(row: SearchResultRow): DiscoveredResultSelection | null {
-  const { karaFunReceipt, partyTymeReceipt, youtubeSearchReceipt, catalogTrack } = row;
-  if (karaFunReceipt) return { kind: 'karafun', ...karaFunReceipt };
-  if (partyTymeReceipt) return { kind: 'partytyme', ...partyTymeReceipt };
-  if (youtubeSearchReceipt) return { kind: 'youtube', ...youtubeSearchReceipt };
-  return catalogTrack ? { kind: 'karaokenerds', track: catalogTrack } : null;
+export function selectionOf({ receipt, catalogTrack }: SearchResultRow): DiscoveredResultSelection | null {
+  return receipt ?? (catalogTrack ? { kind: 'karaokenerds', track: catalogTrack } : null);
 }
 
 /** Numbers are compared faster than texts, and a search compares every song with every video. */

@@ -8,10 +8,16 @@ export const MAX_RATING_KEYS = 100;
 
 const FINGERPRINT = /^[\da-f]{64}$/;
 const LOCAL_KEY = /^sha256:[\da-f]{64}$/;
-const STREAMING_KEY = /^(?:youtube:[\w-]{11}|(?:karafun:(?:catalog|community)|partytyme:consumer):[1-9]\d{0,11})$/;
+/** The keys that `streamingKey` gives. */
+const STREAMING_KEYS: Readonly<Record<StreamingSource['provider'], RegExp>> = {
+  youtube: /^youtube:[\w-]{11}$/,
+  karafun: /^karafun:(?:catalog|community):[1-9]\d{0,11}$/,
+  partytyme: /^partytyme:consumer:[1-9]\d{0,11}$/,
+};
+const KEYS = [LOCAL_KEY, ...Object.values(STREAMING_KEYS)];
 
 export function isRecordingKey(value: unknown): value is RecordingKey {
-  return typeof value === 'string' && (LOCAL_KEY.test(value) || STREAMING_KEY.test(value));
+  return typeof value === 'string' && KEYS.some((form) => form.test(value));
 }
 
 export function isLocalRecordingKey(value: unknown): value is RecordingKey {

@@ -5,30 +5,30 @@ const VIDEO_ID = /^[\w-]{11}$/;
 const NUMBER_ID = /^[1-9]\d{0,11}$/;
 const BRAND_SLUG = /^[a-z\d][\w-]{0,199}$/i;
 
+type IsSource = (value: Readonly<Record<string, unknown>>) => boolean;
+
+/** Whether a record that names the provider is a source of its songs. */
+const IS_SOURCE: Readonly<Record<StreamingSource['provider'], IsSource>> = {
+  karafun: (value) =>
+    hasOnlyKeys(value, ['provider', 'catalog', 'songId']) &&
+    (value.catalog === 'catalog' || value.catalog === 'community') &&
+    matches(NUMBER_ID, value.songId),
+  partytyme: (value) =>
+    hasOnlyKeys(value, ['provider', 'catalog', 'videoId']) &&
+    value.catalog === 'consumer' &&
+    matches(NUMBER_ID, value.videoId),
+  youtube: (value) =>
+    hasOnlyKeys(value, ['provider', 'videoId', 'brandSlug']) &&
+    isYouTubeId(value.videoId) &&
+    (value.brandSlug === undefined || isBrandSlug(value.brandSlug)),
+};
+
 export function validStreamingSource(value: unknown): value is StreamingSource {
-  if (!isRecord(value)) return false;
-  switch (value.provider) {
-    case 'karafun':
-      return (
-        hasOnlyKeys(value, ['provider', 'catalog', 'songId']) &&
-        (value.catalog === 'catalog' || value.catalog === 'community') &&
-        matches(NUMBER_ID, value.songId)
-      );
-    case 'partytyme':
-      return (
-        hasOnlyKeys(value, ['provider', 'catalog', 'videoId']) &&
-        value.catalog === 'consumer' &&
-        matches(NUMBER_ID, value.videoId)
-      );
-    case 'youtube':
-      return (
-        hasOnlyKeys(value, ['provider', 'videoId', 'brandSlug']) &&
-        isYouTubeId(value.videoId) &&
-        (value.brandSlug === undefined || isBrandSlug(value.brandSlug))
-      );
-    default:
-      return false;
-  }
+  return isRecord(value) && isProvider(value.provider) && IS_SOURCE[value.provider](value);
+}
+
+function isProvider(value: unknown): value is StreamingSource['provider'] {
+  return typeof value === 'string' && Object.hasOwn(IS_SOURCE, value);
 }
 
 export function isYouTubeId(value: unknown): value is string {

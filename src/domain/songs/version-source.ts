@@ -1,7 +1,7 @@
 import type { StreamingSource } from './library-version.ts';
 
 /** Where a song comes from, as the host's source switches name it. */
-export type VersionSourceId = 'karafun' | 'partytyme' | 'karaokenerds' | 'youtube' | 'local';
+export type VersionSourceId = StreamingSource['provider'] | 'karaokenerds' | 'local';
 
 /** A version of the library, or a search result of the same shape. */
 export interface SourcedSong {

@@ -7,10 +7,13 @@ import { createKaraFun, type KaraFun } from './karafun/karafun.ts';
 import { createPartyTyme, type PartyTyme } from './party-tyme/party-tyme.ts';
 import { VaultKey } from './vault-key.ts';
 
-/** The host's subscriptions: accounts, searches and the preparation of their recordings. */
-export interface KaraokeProviders {
+interface Subscriptions {
   readonly karaFun: KaraFun;
   readonly partyTyme: PartyTyme;
+}
+
+/** The host's subscriptions: accounts, searches and the preparation of their recordings. */
+export interface KaraokeProviders extends Subscriptions {
   /** Signs in again with what was saved; nobody waits for it. */
   restoreSignIns(): void;
   /** Results that are already shown can no longer be requested. */
@@ -25,21 +28,21 @@ export function createKaraokeProviders(
   check: CheckSongFile,
 ): KaraokeProviders {
   const key = new VaultKey(systemSecrets(APPLICATION_NAME));
-  const karaFun = createKaraFun(running, services, key);
-  const partyTyme = createPartyTyme(running, services, check, key);
+  const subscriptions: Subscriptions = {
+    karaFun: createKaraFun(running, services, key),
+    partyTyme: createPartyTyme(running, services, check, key),
+  };
+  const all = Object.values(subscriptions);
   return {
-    karaFun,
-    partyTyme,
+    ...subscriptions,
     restoreSignIns() {
-      karaFun.restore().catch(running.reportFault);
-      partyTyme.restore().catch(running.reportFault);
+      for (const subscription of all) subscription.restore().catch(running.reportFault);
     },
     invalidateSearches() {
-      karaFun.search.cancel();
-      partyTyme.search.cancel();
+      for (const { search } of all) search.cancel();
     },
     async shutdown() {
-      await Promise.all([karaFun.shutdown(), partyTyme.shutdown()]);
+      await Promise.all(all.map((subscription) => subscription.shutdown()));
     },
   };
 }

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { catalogRecording, isCatalogRequestTrack } from '../../domain/library/catalog-recording.ts';
 import { type CollectionsSnapshot, KJ_PICKS_ID } from '../../domain/library/collections.ts';
-import type { DiscoveredResultSelection } from '../../domain/library/online-songs.ts';
-import { isName } from '../../domain/settings/admissible.ts';
+import type { DiscoveredResultSelection, SearchReceipt } from '../../domain/library/online-songs.ts';
+import { isName, isOneOf } from '../../domain/settings/admissible.ts';
 import { blacklistOf, isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -19,14 +19,12 @@ import { HOST } from '../show/apply-commands.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
 import { planCatalogRequest } from './catalog-request.ts';
 
-type SelectionOf<Kind extends DiscoveredResultSelection['kind']> = Extract<DiscoveredResultSelection, { kind: Kind }>;
+type ReceiptOf<Kind> = Extract<SearchReceipt, { readonly kind: Kind }>;
 
 /** The latest search of a source knows what it has found. Null: a newer one, or another account, has taken its place. */
-export interface SearchLookups {
-  youtube(selection: SelectionOf<'youtube'>, id: string): LibraryVersion | null;
-  karafun(selection: SelectionOf<'karafun'>, id: string): LibraryVersion | null;
-  partytyme(selection: SelectionOf<'partytyme'>, id: string): LibraryVersion | null;
-}
+export type SearchLookups = {
+  readonly [Kind in SearchReceipt['kind']]: (receipt: ReceiptOf<Kind>, id: string) => LibraryVersion | null;
+};
 
 export interface ResolvedSong {
   readonly version: LibraryVersion;
@@ -75,7 +73,7 @@ export function createFoundSongs(
     const id = randomUUID();
     const { kind, track } = selection;
     if (kind === 'karaokenerds' && isCatalogRequestTrack(track)) return catalogRecording(track, id, 'karaokenerds');
-    const found = isFind(selection) ? lookups[selection.kind](selection as never, id) : null;
+    const found = isReceipt(selection) ? lookups[selection.kind](selection as never, id) : null;
     if (!found) throw new Refusal('Search again and choose an available recording.');
     return found;
   };
@@ -158,12 +156,16 @@ export function createFoundSongs(
 const isId = isName(500);
 const BLOCKED = 'This song is unavailable under the current show policy.';
 
-const FIELDS = { youtube: ['videoId'], karafun: ['catalog', 'songId'], partytyme: ['videoId'] } as const;
+/** Of each receipt, beside its kind. All are texts. */
+const FIELDS: { readonly [Kind in SearchReceipt['kind']]: readonly Exclude<keyof ReceiptOf<Kind>, 'kind'>[] } = {
+  youtube: ['searchId', 'videoId'],
+  karafun: ['searchId', 'catalog', 'songId'],
+  partytyme: ['searchId', 'videoId'],
+};
 
-function isFind(
-  selection: Readonly<Record<string, unknown>>,
-): selection is Exclude<DiscoveredResultSelection, { kind: 'karaokenerds' }> {
+const isKind = isOneOf(Object.keys(FIELDS) as readonly SearchReceipt['kind'][]);
+
+function isReceipt(selection: Readonly<Record<string, unknown>>): selection is SearchReceipt {
   const { kind } = selection;
-  if (kind !== 'youtube' && kind !== 'karafun' && kind !== 'partytyme') return false;
-  return ['searchId', ...FIELDS[kind]].every((field) => typeof selection[field] === 'string');
+  return isKind(kind) && FIELDS[kind].every((field) => typeof selection[field] === 'string');
 }

@@ -7,7 +7,12 @@ import type { GuestProviderCatalog, GuestProviderTrack } from '../rooms/guests/g
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 
-const OFFERED: readonly VersionSourceId[] = ['local', 'karaokenerds', 'karafun', 'partytyme', 'youtube'];
+interface GuestSource {
+  /** The host can bring its songs. */
+  isThere(): boolean;
+  generation(): string;
+  search(query: string, signal: AbortSignal): Promise<readonly GuestProviderTrack[]>;
+}
 
 /** What guests find beside the host's library: the same as he does. */
 export function createGuestSources(
@@ -16,24 +21,40 @@ export function createGuestSources(
 ): GuestProviderCatalog {
   const partyTyme = () => services.karaokeProviders.partyTyme;
   const karaFun = () => services.karaokeProviders.karaFun;
-  const isThere = (source: VersionSourceId) => {
-    if (source === 'karafun') return karaFun().account.signIn !== null;
-    return source !== 'partytyme' || partyTyme().account.status.premium;
+  /** In the order in which their songs are listed. */
+  const sources: Readonly<Record<VersionSourceId, GuestSource>> = {
+    local: {
+      isThere: () => true,
+      generation: () => String(running.sourceVisibilityRevision),
+      search: async () => [],
+    },
+    karaokenerds: {
+      isThere: () => true,
+      generation: () => services.communityCatalog.basis,
+      // It is read page by page.
+      search: async () => [],
+    },
+    karafun: {
+      isThere: () => karaFun().account.signIn !== null,
+      generation: () => karaFun().search.generation,
+      search: async (query, signal) => (await karaFun().search.songsForGuests(query, signal)).map(guestKaraFunSong),
+    },
+    partytyme: {
+      isThere: () => partyTyme().account.status.premium,
+      generation: () => partyTyme().search.generation,
+      search: async (query, signal) => (await partyTyme().search.songsForGuests(query, signal)).map(guestSong),
+    },
+    youtube: {
+      isThere: () => true,
+      generation: () => services.youtubeSearch.generation,
+      search: async (query, signal) => (await services.youtubeSearch.songsForGuests(query, signal)).map(guestVideo),
+    },
   };
+  const ids = Object.keys(sources) as readonly VersionSourceId[];
   return {
-    sources: () => OFFERED.filter((source) => running.settings.sourceVisibility[source] && isThere(source)),
-    generation(source) {
-      if (source === 'karaokenerds') return services.communityCatalog.basis;
-      if (source === 'karafun') return karaFun().search.generation;
-      if (source === 'partytyme') return partyTyme().search.generation;
-      return source === 'youtube' ? services.youtubeSearch.generation : String(running.sourceVisibilityRevision);
-    },
-    async search(source, query, signal) {
-      if (source === 'karafun') return (await karaFun().search.songsForGuests(query, signal)).map(guestKaraFunSong);
-      if (source === 'partytyme') return (await partyTyme().search.songsForGuests(query, signal)).map(guestSong);
-      if (source !== 'youtube') return [];
-      return (await services.youtubeSearch.songsForGuests(query, signal)).map(guestVideo);
-    },
+    sources: () => ids.filter((id) => running.settings.sourceVisibility[id] && sources[id].isThere()),
+    generation: (id) => sources[id].generation(),
+    search: (id, query, signal) => sources[id].search(query, signal),
     async pageKaraokeNerds(query, cursor) {
       const {
         status,

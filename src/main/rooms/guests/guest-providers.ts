@@ -21,7 +21,7 @@ export interface KaraokeNerdsPage {
 
 /** Where guests find songs beside the host's library. */
 export interface GuestProviderCatalog {
-  /** Those that the host offers now, "local" among them. */
+  /** Those that the host offers now, "local" among them, in the order in which their songs are listed. */
   sources(): readonly VersionSourceId[];
   /**
    * Another text whenever the source may answer differently: another account, other settings. What the show and the

@@ -6,9 +6,6 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
 import { type Asked, SharedSearches } from './shared-searches.ts';
 
-/** In the order in which their songs are listed. */
-export const SEARCH_SOURCES = ['karaokenerds', 'karafun', 'partytyme', 'youtube'] as const;
-
 /** Shorter queries find too much. */
 export const MIN_SEARCH = 2;
 
@@ -118,11 +115,9 @@ export class ProviderSearch {
   }
 
   #searched(isAgeRestricted: boolean): readonly VersionSourceId[] {
-    const offered = this.#providers.sources();
-    return SEARCH_SOURCES.filter((source) => {
-      if (isAgeRestricted && source !== 'karafun') return false;
-      if (source === 'karaokenerds' && this.#providers.pageKaraokeNerds !== null) return false;
-      return offered.includes(source);
+    return this.#providers.sources().filter((source) => {
+      if (source === 'local' || (isAgeRestricted && source !== 'karafun')) return false;
+      return source !== 'karaokenerds' || this.#providers.pageKaraokeNerds === null;
     });
   }
 

@@ -9,7 +9,7 @@ import { remembered } from '../../../shared/remembered.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { KeptForGuests } from './kept-for-guests.ts';
 import { libraryRecordings } from './library-recordings.ts';
-import { type CatalogCandidate, ProviderSearch, SEARCH_SOURCES } from './provider-search.ts';
+import { type CatalogCandidate, ProviderSearch } from './provider-search.ts';
 
 /** Of each guest. */
 const MOST_RESULTS = 1_000;
@@ -47,7 +47,7 @@ export class RemoteCatalog {
   /** Another text whenever the sources may find something else. */
   scope(): string {
     const sources = this.sources();
-    const searched = SEARCH_SOURCES.filter((source) => sources.includes(source));
+    const searched = sources.filter((source) => source !== 'local');
     return JSON.stringify([sources, searched.map((source) => [source, this.#providers.generation(source)])]);
   }
 

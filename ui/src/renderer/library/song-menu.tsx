@@ -70,10 +70,7 @@ export function SongMenu({ row, details, x, y, onClose }: SongMenuProps) {
         <MenuItem onClick={choose(() => openProviderPage(host, catalogOnly))}>Open Provider Page</MenuItem>
       )}
       {isVideo && (
-        <MenuItem
-          disabled={busy || row.youtubeSearchReceipt !== undefined}
-          onClick={choose(() => downloadVideo(host, row))}
-        >
+        <MenuItem disabled={busy || row.receipt !== undefined} onClick={choose(() => downloadVideo(host, row))}>
           Download Video / Retry
         </MenuItem>
       )}

@@ -4,12 +4,17 @@ import { CheckBox } from '../../components/field.tsx';
 import { SOURCE_LABELS } from '../library/sources.ts';
 import styles from './source-toggles.module.css';
 
-const SOURCE_GROUPS: readonly (readonly [title: string, sources: readonly SourceId[]])[] = [
-  ['Local', ['local']],
-  ['Community', ['karaokenerds']],
-  ['Commercial', ['karafun', 'partytyme', 'sunfly', 'stingray']],
-  ['Unmanaged', ['youtube']],
-];
+const GROUPS = ['Local', 'Community', 'Commercial', 'Unmanaged'] as const;
+
+const GROUP_OF: Readonly<Record<SourceId, (typeof GROUPS)[number]>> = {
+  local: 'Local',
+  karaokenerds: 'Community',
+  youtube: 'Unmanaged',
+  karafun: 'Commercial',
+  partytyme: 'Commercial',
+  sunfly: 'Commercial',
+  stingray: 'Commercial',
+};
 
 interface SourceTogglesProps {
   /** The others have no toggle. */
@@ -23,11 +28,11 @@ interface SourceTogglesProps {
 export function SourceToggles({ sources, visibility, disabled, onChange }: SourceTogglesProps) {
   return (
     <div className={styles.groups}>
-      {SOURCE_GROUPS.filter(([, ids]) => ids.some((id) => sources.includes(id))).map(([title, ids]) => (
-        <fieldset key={title}>
-          <legend>{title}</legend>
-          {ids
-            .filter((id) => sources.includes(id))
+      {GROUPS.filter((group) => sources.some((id) => GROUP_OF[id] === group)).map((group) => (
+        <fieldset key={group}>
+          <legend>{group}</legend>
+          {sources
+            .filter((id) => GROUP_OF[id] === group)
             .map((id) => (
               <CheckBox
                 key={id}

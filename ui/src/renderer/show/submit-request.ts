@@ -1,5 +1,5 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { type SearchResultRow, selectionOf } from '../../../../src/domain/library/result-row.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import type { Host } from '../host/host.ts';
 
@@ -46,7 +46,8 @@ export interface QueuedSong {
 /** Puts a song into the queue and says so. One that was found elsewhere comes into the library with it. */
 export async function submitAddToQueue({ bridge, state, notices }: Host, queued: QueuedSong): Promise<void> {
   const { song, choice, partnerId, singerCreated } = queued;
-  const { id: versionId, catalogTrack: track, youtubeSearchReceipt: find, partyTymeReceipt, karaFunReceipt } = song;
+  const { id: versionId } = song;
+  const find = selectionOf(song);
   if (state.current.missingMedia.has(versionId)) throw new Error(FILE_UNAVAILABLE);
   const reply = await submitRequestWithSinger(choice, {
     createSingerId: () => crypto.randomUUID(),
@@ -54,12 +55,19 @@ export async function submitAddToQueue({ bridge, state, notices }: Host, queued:
     singerCreated,
     addRequest(singerId) {
       const requestId = crypto.randomUUID();
-      if (find) return bridge.youtubeSearch.request({ ...find, singerId, requestId });
       const partner = partnerId !== null && { coSingerId: partnerId };
-      if (karaFunReceipt) return bridge.karaFun.request({ ...karaFunReceipt, singerId, requestId, ...partner });
-      if (partyTymeReceipt) return bridge.partyTyme.request({ ...partyTymeReceipt, singerId, requestId });
-      if (track) return bridge.requestCatalogTrack({ track, singerId, requestId });
-      return bridge.command({ type: 'request', versionId, singerId, requestId, ...partner });
+      switch (find?.kind) {
+        case 'youtube':
+          return bridge.youtubeSearch.request({ ...find, singerId, requestId });
+        case 'karafun':
+          return bridge.karaFun.request({ ...find, singerId, requestId, ...partner });
+        case 'partytyme':
+          return bridge.partyTyme.request({ ...find, singerId, requestId });
+        case 'karaokenerds':
+          return bridge.requestCatalogTrack({ track: find.track, singerId, requestId });
+        case undefined:
+          return bridge.command({ type: 'request', versionId, singerId, requestId, ...partner });
+      }
     },
   });
   if (reply.ok && reply.versionId) state.change({ selectedResultId: reply.versionId });

@@ -2,15 +2,9 @@ import { lstat, opendir, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CacheUsage } from '../../../../bridges/youtube-downloads.ts';
 import { errorCode } from '../../../../shared/failure.ts';
+import type { MediaFolders, Subscription } from '../../../preparation/media-folders.ts';
 import { mediaPathKey } from '../../../store/media-path-key.ts';
 import { isFingerprint, ownedVideo, readMarker } from './ownership-marker.ts';
-
-/** Where saved media lies. */
-export interface CachePlaces {
-  readonly videos: string;
-  readonly karaFun: string;
-  readonly partyTyme: string;
-}
 
 const MOST_ENTRIES = 100_000;
 const ACCOUNT = /^[\da-f]{64}$/;
@@ -19,8 +13,29 @@ const PARTY_TYME_VIDEO = /^[1-9]\d{0,11}\.mp4$/;
 
 type Kind = 'videos' | 'lyricKits';
 
+interface Recordings {
+  readonly kind: Kind;
+  /** How their files are named. */
+  readonly names: RegExp;
+  isWhole(path: string, bytes: number): Promise<boolean>;
+}
+
+const RECORDINGS: Readonly<Record<Subscription, Recordings>> = {
+  karafun: { kind: 'lyricKits', names: KIT, isWhole: async () => true },
+  partytyme: {
+    kind: 'videos',
+    names: PARTY_TYME_VIDEO,
+    async isWhole(path, bytes) {
+      const manifest = await readMarker(`${path}.json`);
+      return (
+        manifest?.bytes === bytes && typeof manifest.contentKey === 'string' && isFingerprint(manifest.fingerprint)
+      );
+    },
+  },
+};
+
 /** What our own files take. Others that lie there don't count, and what can't be read makes it `partial`. */
-export async function cacheUsage({ videos, karaFun, partyTyme }: CachePlaces): Promise<CacheUsage> {
+export async function cacheUsage(folders: Pick<MediaFolders, 'videos' | 'kept'>): Promise<CacheUsage> {
   const found = { bytes: 0, videos: 0, lyricKits: 0, partial: false };
   let entries = 0;
 
@@ -56,22 +71,15 @@ export async function cacheUsage({ videos, karaFun, partyTyme }: CachePlaces): P
     /\.mp4$/i.test(name) ? count(path, 'videos', async () => (await ownedVideo(path)) !== null) : undefined;
   const ofAccount = (parent: string) => ACCOUNT.test(parent.slice(-64));
 
-  const root = await realRoot(videos);
+  const root = await realRoot(folders.videos());
   await walk(join(root, 'karaokenerds', 'Brands'), 2, countVideo);
   await walk(join(root, 'youtube'), 1, countVideo);
-  await walk(await realRoot(karaFun), 1, (path, name, parent) =>
-    KIT.test(name) && ofAccount(parent) ? count(path, 'lyricKits', async () => true) : undefined,
-  );
-  await walk(await realRoot(partyTyme), 1, (path, name, parent) =>
-    PARTY_TYME_VIDEO.test(name) && ofAccount(parent)
-      ? count(path, 'videos', async (size) => {
-          const manifest = await readMarker(`${path}.json`);
-          return (
-            manifest?.bytes === size && typeof manifest.contentKey === 'string' && isFingerprint(manifest.fingerprint)
-          );
-        })
-      : undefined,
-  );
+  for (const service of Object.keys(RECORDINGS) as readonly Subscription[]) {
+    const { kind, names, isWhole } = RECORDINGS[service];
+    await walk(await realRoot(folders.kept(service)), 1, (path, name, parent) =>
+      names.test(name) && ofAccount(parent) ? count(path, kind, (bytes) => isWhole(path, bytes)) : undefined,
+    );
+  }
   return found;
 }
 

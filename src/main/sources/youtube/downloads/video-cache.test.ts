@@ -62,13 +62,13 @@ test('only files of ours count, also behind a linked home folder', async () => {
   const link = `${home}-link`;
   symlinkSync(home, link);
   const at = (name: string) => join(link, name);
-  const places = { videos: at('videos'), karaFun: at('karafun'), partyTyme: at('partytyme') };
+  const folders = { videos: () => at('videos'), kept: at };
   try {
     const usage = { bytes: 2 * VIDEO.length + 3 + 5, videos: 3, lyricKits: 1, partial: false };
-    expect(await cacheUsage(places)).toEqual(usage);
+    expect(await cacheUsage(folders)).toEqual(usage);
     renameSync(join(home, 'videos/youtube'), join(home, 'elsewhere'));
     symlinkSync(join(home, 'elsewhere'), join(home, 'videos/youtube'));
-    expect(await cacheUsage(places)).toMatchObject({ videos: 2, partial: true });
+    expect(await cacheUsage(folders)).toMatchObject({ videos: 2, partial: true });
   } finally {
     rmSync(link);
   }

@@ -90,14 +90,7 @@ export function createVideoDownloads(
     cancel: (id) => supplier.cancel(id),
     viewLeftFolder: (reviewId) => left.view(reviewId, running.desktop.programs.openFolder),
     openFolder: () => openCacheFolder(running, services.mediaFolders.videos()),
-    usage() {
-      const { mediaFolders } = services;
-      return cacheUsage({
-        videos: mediaFolders.videos(),
-        karaFun: mediaFolders.kept('karafun'),
-        partyTyme: mediaFolders.kept('partytyme'),
-      });
-    },
+    usage: () => cacheUsage(services.mediaFolders),
     syncBulk() {
       const { settings, shuttingDown } = running;
       const { karaokeNerdsBrands: brands, karaokeNerdsArtists: artists, sharedCatalogEnabled } = settings;

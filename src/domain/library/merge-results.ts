@@ -1,4 +1,5 @@
 import { SOURCE_IDS, type SourceId } from '../settings/vocabularies.ts';
+import type { StreamingSource } from '../songs/library-version.ts';
 import { catalogRow, karaFunRows, partyTymeRows, rowOf, withFacts, youTubeRows } from './found-rows.ts';
 import { hideSupersededReissues } from './known-reissues.ts';
 import type {
@@ -6,6 +7,7 @@ import type {
   PartyTymeSong,
   ProviderCatalogResult,
   ProviderSearchResult,
+  SearchReceipt,
   YouTubeSearchResult,
 } from './online-songs.ts';
 import { withoutRepeatedVideos } from './repeated-videos.ts';
@@ -44,12 +46,20 @@ export function buildSearchResults(
     SOURCE_IDS.filter((id) => sourceVisibility[id] && (sourceFilters.length === 0 || sourceFilters.includes(id))),
   );
   const { karaFun, partyTyme, youtube, catalogs } = options;
-  const foundOnKaraFun = karaFun && karaFunConnected ? karaFunRows(karaFun) : [];
-  const foundOnPartyTyme = partyTyme && partyTymeConnected ? partyTymeRows(partyTyme) : [];
-  const foundOnYouTube = youtube ? youTubeRows(youtube) : [];
-  const online = new Map(
-    [...foundOnPartyTyme, ...foundOnKaraFun, ...foundOnYouTube].map((row) => [resultIdentity(row), row]),
-  );
+  /** Songs of an account are listed only while it is connected. */
+  const isOpen: Readonly<Record<StreamingSource['provider'], boolean>> = {
+    partytyme: partyTymeConnected,
+    karafun: karaFunConnected,
+    youtube: true,
+  };
+  /** In the order in which they are added. */
+  const foundOn: Readonly<Record<SearchReceipt['kind'], readonly SearchResultRow[]>> = {
+    partytyme: partyTyme && isOpen.partytyme ? partyTymeRows(partyTyme) : [],
+    karafun: karaFun && isOpen.karafun ? karaFunRows(karaFun) : [],
+    youtube: youtube ? youTubeRows(youtube) : [],
+  };
+  const foundOnline = Object.values(foundOn).flat();
+  const online = new Map(foundOnline.map((row) => [resultIdentity(row), row]));
 
   const songs: SearchResultRow[] = [];
   const videos: SearchResultRow[] = [];
@@ -75,15 +85,13 @@ export function buildSearchResults(
     const provider = result.source?.provider;
     const identity = provider ? resultIdentity(result) : '';
     if (provider === 'karafun') onKaraFun.add(identity);
-    if ((provider === 'karafun' && !karaFunConnected) || (provider === 'partytyme' && !partyTymeConnected)) continue;
+    if (provider && !isOpen[provider]) continue;
     const same = online.get(identity);
     add(same ? withFacts(rowOf(result), same) : rowOf(result));
   }
-  for (const row of foundOnPartyTyme) addFind(row);
-  for (const row of foundOnKaraFun) {
+  for (const row of foundOnline) {
     if (!onKaraFun.has(resultIdentity(row))) addFind(row);
   }
-  for (const row of foundOnYouTube) addFind(row);
   for (const { provider, status, songs: found } of catalogs ?? []) {
     const isSearchedOtherwise = provider === 'karafun' || (provider === 'partytyme' && partyTymeConnected);
     if (status === 'ok' && !isSearchedOtherwise) for (const song of found) add(catalogRow(song));

@@ -1,8 +1,8 @@
 import type { ControlLibraryPage, ControlLibraryQuery } from '../../control/library.ts';
 import { ControlError } from '../../control/protocol.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
-import type { LibraryVersion } from '../../domain/songs/library-version.ts';
-import { sourceForVersion } from '../../domain/songs/version-source.ts';
+import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import { sourceIsVisible } from '../../domain/songs/version-source.ts';
 import { ReadyThread } from '../../machine/ready-thread.ts';
 import { digestOf } from '../../machine/secrets.ts';
 import { inTurn } from '../../shared/in-turn.ts';
@@ -53,20 +53,20 @@ export class LibraryForClients {
   #follow(): void {
     const { state, settings } = this.#running;
     const { karaFun, partyTyme } = this.#services.karaokeProviders;
-    const hasKaraFun = karaFun.account.signIn !== null;
-    const isSignedIn = partyTyme.account.status.state === 'connected';
-    const { sourceVisibility } = settings;
-    const visible = visibleVersions(state, settings);
-    const basis = [visible, this.#running.sourceVisibilityRevision, hasKaraFun, isSignedIn];
-    if (basis.every((part, place) => part === this.#basis[place])) return;
-    // Songs of an account can't be sung without it.
-    const isThere = {
-      ...sourceVisibility,
-      karafun: sourceVisibility.karafun && hasKaraFun,
-      partytyme: sourceVisibility.partytyme && isSignedIn,
+    /** Songs of an account can't be sung without it. */
+    const isOpen: Readonly<Record<StreamingSource['provider'], boolean>> = {
+      youtube: true,
+      karafun: karaFun.account.signIn !== null,
+      partytyme: partyTyme.account.status.state === 'connected',
     };
+    const visible = visibleVersions(state, settings);
+    const basis = [visible, this.#running.sourceVisibilityRevision, ...Object.values(isOpen)];
+    if (basis.every((part, place) => part === this.#basis[place])) return;
     this.#basis = basis;
-    this.#songs = visible.filter((version) => isThere[sourceForVersion(version)]);
+    this.#songs = visible.filter(
+      (version) =>
+        sourceIsVisible(version, settings.sourceVisibility) && (!version.source || isOpen[version.source.provider]),
+    );
     this.#number += 1;
   }
 

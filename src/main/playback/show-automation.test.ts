@@ -7,7 +7,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { NoConnection, PassingTrouble } from '../preparation/preparation-queue.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import type { PlayingRight, SongSupplier } from '../preparation/song-supplier.ts';
-import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
+import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
 
 const KIT: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '1' };
@@ -37,11 +37,7 @@ beforeEach(() => {
     progress: () => ({ phase: 'waiting', received: 0, total: null, failure: service.obstacle }),
     follow() {},
   };
-  services.preparation = createSongPreparation(running, services, {
-    youtube: unconnectedSongs(false),
-    karafun: supplier,
-    partytyme: unconnectedSongs(true),
-  });
+  services.preparation = createSongPreparation(running, services, { ...UNCONNECTED, karafun: supplier });
   services.bumperMusic = {
     ...services.bumperMusic,
     songEnded: () => void (services.showAutomation.waits && music.push('wait')),

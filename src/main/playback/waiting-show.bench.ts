@@ -5,7 +5,7 @@ import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { CUT_OFF } from '../preparation/preparation-queue.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import type { SongSupplier } from '../preparation/song-supplier.ts';
-import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
+import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
 import { songTrial } from './song.fixture.ts';
 
 const REQUESTS = 5_000;
@@ -27,12 +27,7 @@ export default function (report: Report): void {
     progress: () => CUT_OFF,
     follow() {},
   };
-  const none = unconnectedSongs(true);
-  services.preparation = createSongPreparation(running, services, {
-    youtube: none,
-    karafun: supplier,
-    partytyme: none,
-  });
+  services.preparation = createSongPreparation(running, services, { ...UNCONNECTED, karafun: supplier });
   services.showAutomation.allowStaging();
   perform({ type: 'start', generationId: 'g1' });
 

@@ -8,7 +8,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { type SongTrial, songTrial } from '../playback/song.fixture.ts';
 import { createSongPreparation } from './song-preparation.ts';
 import type { PlayingRight, SongSupplier } from './song-supplier.ts';
-import { unconnectedSongs } from './unconnected-songs.fixture.ts';
+import { UNCONNECTED } from './unconnected-songs.fixture.ts';
 
 const VIDEO: StreamingSource = { provider: 'youtube', videoId: 'umbrellas17' };
 const KIT: StreamingSource = { provider: 'karafun', catalog: 'catalog', songId: '1' };
@@ -48,9 +48,9 @@ beforeEach(() => {
   });
   const { running, services } = trial;
   services.preparation = createSongPreparation(running, services, {
+    ...UNCONNECTED,
     youtube: supplier(false),
     karafun: supplier(true),
-    partytyme: unconnectedSongs(true),
   });
 });
 afterEach(() => trial.close());

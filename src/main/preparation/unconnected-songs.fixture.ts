@@ -1,11 +1,12 @@
 import type { SongProgress } from '../../bridges/preparation.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import type { SongSuppliers } from './song-preparation.ts';
 import { NOT_CONNECTED, type SongSupplier } from './song-supplier.ts';
 
 const WAITING: SongProgress = { phase: 'waiting', received: 0, total: null, failure: null };
 
-/** For tests: songs of a service that nothing is connected to. Where no account is needed, those that were saved play. */
-export function unconnectedSongs(needsRight: boolean): SongSupplier {
+/** Songs of a service that nothing is connected to. Where no account is needed, those that were saved play. */
+function unconnectedSongs(needsRight: boolean): SongSupplier {
   return {
     needsRight,
     obstacle: (_, isHere) => (isHere && !needsRight ? null : NOT_CONNECTED),
@@ -22,3 +23,10 @@ export function unconnectedSongs(needsRight: boolean): SongSupplier {
     follow() {},
   };
 }
+
+/** For tests, which put their own in the place of some. */
+export const UNCONNECTED: SongSuppliers = {
+  youtube: unconnectedSongs(false),
+  karafun: unconnectedSongs(true),
+  partytyme: unconnectedSongs(true),
+};

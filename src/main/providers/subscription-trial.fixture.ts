@@ -9,7 +9,7 @@ import type { OutsideAnswer, OutsidePage } from '../../platform/outside-page.ts'
 import { createSignal } from '../../platform/signal.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
-import { unconnectedSongs } from '../preparation/unconnected-songs.fixture.ts';
+import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import type { ProviderCredentials } from './credentials.ts';
 import { createKaraFun, type KaraFun } from './karafun/karafun.ts';
@@ -117,12 +117,7 @@ function startTrial<Provider extends KaraFun | PartyTyme, Own extends StandIn>(
     const opened = open(trial, new VaultKey(secrets));
     const member = kind === 'karafun' ? 'karaFun' : 'partyTyme';
     services.karaokeProviders = { ...services.karaokeProviders, [member]: opened };
-    const others = {
-      youtube: unconnectedSongs(false),
-      karafun: unconnectedSongs(true),
-      partytyme: unconnectedSongs(true),
-    };
-    services.preparation = createSongPreparation(running, services, { ...others, [kind]: opened.songs });
+    services.preparation = createSongPreparation(running, services, { ...UNCONNECTED, [kind]: opened.songs });
     return opened;
   };
   let provider = start();

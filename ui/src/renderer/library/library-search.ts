@@ -5,6 +5,7 @@ import { libraryResultFieldOptions } from '../../../../src/domain/library/result
 import type { LibraryResult } from '../../../../src/domain/library/result-row.ts';
 import { SOURCE_IDS, type SourceId } from '../../../../src/domain/settings/vocabularies.ts';
 import { sourceForVersion } from '../../../../src/domain/songs/version-source.ts';
+import type { ProviderCatalogId } from '../../../../src/shared/provider-catalogs.ts';
 import { derived } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
 import { allowedLibrary } from '../show/queue.ts';
@@ -89,13 +90,19 @@ const searchedSources = derived(
     isKaraFunConnected(state),
     isPartyTymeConnected(state),
   ],
-  (searchable, catalogs, isServiceAsked, isYouTubeOn, hasKaraFun, hasPartyTyme): readonly SourceId[] =>
-    searchable.filter((id) => {
-      if (id === 'youtube') return isYouTubeOn;
-      if (id === 'karafun') return hasKaraFun;
-      if (id === 'partytyme' && hasPartyTyme) return true;
-      return id === 'karaokenerds' || (isServiceAsked && catalogs.some((catalog) => catalog === id));
-    }),
+  (searchable, catalogs, isServiceAsked, isYouTubeOn, hasKaraFun, hasPartyTyme): readonly SourceId[] => {
+    const hasCatalog = (id: ProviderCatalogId) => isServiceAsked && catalogs.includes(id);
+    const isSearched: Readonly<Record<SourceId, boolean>> = {
+      local: false,
+      karaokenerds: true,
+      youtube: isYouTubeOn,
+      karafun: hasKaraFun,
+      partytyme: hasPartyTyme || hasCatalog('partytyme'),
+      sunfly: hasCatalog('sunfly'),
+      stingray: hasCatalog('stingray'),
+    };
+    return searchable.filter((id) => isSearched[id]);
+  },
 );
 
 /** Their catalogs tell where else a song can be had. */

@@ -16,7 +16,7 @@ import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
 import type { Desktop } from '../../../../platform/platform.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
 import { createSongPreparation } from '../../../preparation/song-preparation.ts';
-import { unconnectedSongs } from '../../../preparation/unconnected-songs.fixture.ts';
+import { UNCONNECTED } from '../../../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../../../running.fixture.ts';
 import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';
@@ -65,11 +65,7 @@ beforeEach(() => {
   left = new LeftFolders(running.profileFolder, () => {});
   const connection = { isThere: true, watch: () => () => {} };
   supplier = new VideoSupplier(running, services, fingerprintMedia, left, () => changed(), connection);
-  services.preparation = createSongPreparation(running, services, {
-    youtube: supplier,
-    karafun: unconnectedSongs(true),
-    partytyme: unconnectedSongs(true),
-  });
+  services.preparation = createSongPreparation(running, services, { ...UNCONNECTED, youtube: supplier });
 });
 afterEach(async () => {
   await supplier.shutdown();

@@ -21,7 +21,7 @@ import {
   isYouTubeAsked,
   wordsSearched,
 } from '../library-search.ts';
-import { NO_ONLINE_FINDS, type OnlineFinds } from '../online-finds.ts';
+import type { OnlineFinds } from '../online-finds.ts';
 import { catalogScope, karaFunScope, partyTymeScope, servicesScope, youtubeScope } from './search-scopes.ts';
 import { type CatalogSearch, useCatalogSearch } from './use-catalog-search.ts';
 import { type Search, useSearch } from './use-search.ts';
@@ -83,8 +83,7 @@ export function SearchOnline({ children }: { readonly children: ReactNode }) {
   });
   const tracks = catalog.page?.tracks;
   const finds = useMemo(
-    () => ({
-      ...NO_ONLINE_FINDS,
+    (): OnlineFinds => ({
       communityTracks: tracks?.filter(isCatalogVideo) ?? [],
       karaFunConnected,
       karaFun: karaFun.answer,

@@ -1,3 +1,13 @@
+/*
+ * To add a source of songs, first name it: in `StreamingSource`, and in `SOURCE_IDS` (read there what becomes of saved
+ * preferences). Then its `SongSupplier`, which `services.ts` gives to `createSongPreparation`; `npm run check` names the
+ * rest. `PreparationQueue` brings one song after the other. Once a song's file is saved in the store, the supplier says so
+ * with `preparation.arrived`, and whatever else changes with `preparation.progressed`: nobody asks it again by himself.
+ *
+ * Where the host pays for an account, most of that is there: see `provider-subscription.ts`. Any other source is left out of
+ * `Subscription`. `search-online.tsx` says how the host finds its songs.
+ */
+
 import type { SongProgress } from '../../bridges/preparation.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { Lyrics } from '../../domain/songs/lyrics.ts';

@@ -1,9 +1,16 @@
 /*
- * To add a subscription: its source in `StreamingSource`, and a folder beside `karafun` with
- * - an `Access`: how the service lets the host in, and what is asked in his name;
+ * To add a subscription, first name it: in `StreamingSource`, in `SOURCE_IDS` (read there what becomes of saved
+ * preferences) and in `DiscoveredResultSelection`, by which a song that was found is asked for. Then a folder beside
+ * `karafun` with
+ * - an `Access`: how the service lets the host in, and what is asked in his name. Its address stands in `deployment.ts`;
  * - a `SearchService` and a `SongService`: how it finds, fetches and proves songs;
- * - what puts them together, as `createKaraFun` does. `karaoke-providers.ts` calls it, `provider-channels.ts` answers its
- *   panel.
+ * - what puts them together, as `createKaraFun` does, for the list in `karaoke-providers.ts`.
+ *
+ * `npm run check` names the rest, a line or two in each of some twenty files. It doesn't name
+ * - what the host sees of his account: its channels in `src/bridges/karaoke-providers.ts`, its state and its panel in
+ *   `ui/src/renderer/providers`, and the panel's place in `sources-view.tsx`;
+ * - how he finds its songs: `search-online.tsx` says that;
+ * - what scripts read of the account: "providers.status" in `control-operations.ts`.
  */
 
 import type { ProviderAccountStatus } from '../../bridges/karaoke-providers.ts';

@@ -6,6 +6,9 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { GuestProviderCatalog, GuestProviderTrack, KaraokeNerdsPage } from './guest-providers.ts';
 import { type Asked, SharedSearches } from './shared-searches.ts';
 
+/** Nobody has rated their songs: a show for all ages has none of them. */
+const UNRATED: readonly VersionSourceId[] = ['karaokenerds', 'partytyme', 'youtube'];
+
 /** Shorter queries find too much. */
 export const MIN_SEARCH = 2;
 
@@ -116,7 +119,7 @@ export class ProviderSearch {
 
   #searched(isAgeRestricted: boolean): readonly VersionSourceId[] {
     return this.#providers.sources().filter((source) => {
-      if (source === 'local' || (isAgeRestricted && source !== 'karafun')) return false;
+      if (source === 'local' || (isAgeRestricted && UNRATED.includes(source))) return false;
       return source !== 'karaokenerds' || this.#providers.pageKaraokeNerds === null;
     });
   }

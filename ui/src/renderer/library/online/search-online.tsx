@@ -1,3 +1,12 @@
+/*
+ * To add a search: a `useSearch` here, with its answer among the `finds`, and in `DiscoveredResultSelection` the way back
+ * to a song that it has found. `npm run check` then names all that lists and queues such songs. It doesn't name
+ * - `library-search.ts`: when the search is asked, and whether its songs need an account;
+ * - `search-scopes.ts`: what its answer depends on. Also in `findsScope`, or songs that no longer count stay among the
+ *   latest tracks;
+ * - `search-status.tsx`: what the host reads when it fails.
+ */
+
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { browseFiltersOf } from '../../../../../src/domain/library/browse-facet.ts';
 import {

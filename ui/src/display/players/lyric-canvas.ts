@@ -1,21 +1,26 @@
 import type { Lyrics } from '../../../../src/domain/songs/lyrics.ts';
-import { drawLyrics } from './draw-lyrics.ts';
+import { changedLines, drawLyrics } from './draw-lyrics.ts';
 
 const SHARPEST = 2;
 
-/** The words of the song that plays, drawn anew with each frame in which they differ. */
+/** The words of the song that plays. Each frame draws only the lines that differ: the browser pays for every dot. */
 export class LyricCanvas {
   readonly #canvas = document.createElement('canvas');
   readonly #lyrics: Lyrics;
   readonly #position: () => number;
   #frame: number;
-  #drawn = '';
+  /** What the words are drawn on. Empty: nothing is drawn that still counts. */
+  #sheet = '';
+  /** Of the words that are drawn. */
+  #time = 0;
 
   constructor(area: HTMLElement, lyrics: Lyrics, position: () => number) {
     this.#lyrics = lyrics;
     this.#position = position;
     Object.assign(this.#canvas, { role: 'img', ariaLabel: 'Karaoke lyrics' });
     area.append(this.#canvas);
+    // The browser brings an empty canvas back when its graphics have failed.
+    this.#canvas.addEventListener('contextrestored', this.#drawAnew);
     document.fonts.addEventListener('loadingdone', this.#drawAnew);
     this.#frame = requestAnimationFrame(this.#draw);
   }
@@ -27,7 +32,7 @@ export class LyricCanvas {
   }
 
   readonly #drawAnew = () => {
-    this.#drawn = '';
+    this.#sheet = '';
   };
 
   readonly #draw = () => {
@@ -38,13 +43,15 @@ export class LyricCanvas {
     const height = Math.round(canvas.clientHeight * ratio);
     const { fontFamily } = getComputedStyle(canvas);
     const time = this.#position();
-    const drawing = [time, width, height, fontFamily].join();
+    const sheet = [width, height, fontFamily].join();
+    const changed = sheet === this.#sheet ? changedLines(this.#lyrics, this.#time, time) : null;
     const context = canvas.getContext('2d');
-    if (drawing === this.#drawn || !context) return;
-    this.#drawn = drawing;
+    if (changed?.length === 0 || !context) return;
+    this.#sheet = sheet;
+    this.#time = time;
     // Setting a size clears the canvas and costs a frame, even when it is the same.
     if (canvas.width !== width) canvas.width = width;
     if (canvas.height !== height) canvas.height = height;
-    drawLyrics(context, this.#lyrics, time, { width, height, fontFamily });
+    drawLyrics(context, this.#lyrics, time, { width, height, fontFamily }, changed);
   };
 }

@@ -16,6 +16,11 @@ import {
 import { type SoundServer, startSoundServer } from '../../../../test/fixtures/sound-server.ts';
 import { fade } from './fade.ts';
 
+declare global {
+  /** How often the page has drawn words. */
+  var drawings: number;
+}
+
 const patiently = { timeout: 20_000 };
 const HEARD = 0.05;
 const SECONDS = 21;
@@ -150,6 +155,50 @@ test('the host takes away what lies behind the words, and brings it back, while 
     expect(behindWords).toBe(backdrop === null ? 0 : 1);
   }
   await expect.poll(pitch, patiently).toBe(3);
+});
+
+test('the words look as if each frame drew them all, and nothing is drawn while nothing moves', async () => {
+  const sing = (startSeconds: number, text: string) => ({ startSeconds, endSeconds: startSeconds + 1, text });
+  const colors = { isFirstSingers: true, sungColor: null, unsungColor: null };
+  const page = {
+    ...{ ...colors, startSeconds: 1, endSeconds: 8, rightToLeft: false },
+    fadeIn: { startSeconds: 1, durationSeconds: 0 },
+    fadeOut: { startSeconds: 7, durationSeconds: 1 },
+    lines: [
+      { box: null, leadIn: { x: 0, startSeconds: 2 }, syllables: [sing(3, 'Seven'), sing(4, 'teen')] },
+      { box: null, leadIn: null, syllables: [sing(5, 'umbrel'), sing(6, 'las')] },
+    ],
+  };
+  const countIn = { ...colors, startSeconds: 0, endSeconds: 3, stepSeconds: 1, steps: 3, box: null };
+  const lyrics = { ...LYRICS, pages: [page], countIns: [countIn] };
+  await play({ low: 1 }, { status: 'paused', lyrics });
+  await expect.poll(() => reports('timeline'), patiently).not.toEqual([]);
+  await display.page.evaluate(() => {
+    const { clearRect } = CanvasRenderingContext2D.prototype;
+    drawings = 0;
+    CanvasRenderingContext2D.prototype.clearRect = function (...place) {
+      drawings += 1;
+      clearRect.apply(this, place);
+    };
+  });
+  const look = () =>
+    display.page.evaluate(async () => {
+      for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+      return { drawings, picture: document.querySelector('canvas')?.toDataURL() };
+    });
+  for (const position of [0.5, 1.5, 2.5, 3.5, 3.7, 5.2, 5.6, 4.5, 7.5, 9]) {
+    await display.seek({ id: `${position}`, generation: 'one', position });
+    const shown = await look();
+    // All is drawn.
+    await display.page.$eval('canvas', (canvas) => canvas.dispatchEvent(new Event('contextrestored')));
+    const whole = await look();
+    expect(whole.drawings).toBe(shown.drawings + 1);
+    expect(whole.picture === shown.picture, `at ${position} s`).toBe(true);
+  }
+  const still = await look();
+  await play({ low: 1 }, { lyrics });
+  await expect.poll(async () => (await reports('timeline')).at(-1)?.position, patiently).toBeGreaterThan(10);
+  expect(await look()).toEqual(still);
 });
 
 test('the host goes to another place, the song ends, and resumed there it ends again', async () => {

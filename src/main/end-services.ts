@@ -46,8 +46,8 @@ const PATIENCE: { readonly [Name in keyof Services]: Patience<Services[Name]> } 
   audienceOutput: 'nothing to end',
   remoteAuthority: 'nothing to end',
   documentation: 'nothing to end',
-  // Removed when the singer display has let go of it.
   foundSongs: 'nothing to end',
+  // The temporary one is removed when the singer display has let go of its files.
   mediaFolders: 'nothing to end',
   preparation: 'nothing to end',
   trackAdjustments: 'nothing to end',

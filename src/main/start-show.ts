@@ -79,7 +79,6 @@ export async function startShow(
   mkdirSync(profileFolder, { recursive: true });
   for (const name of ['', 'shared-catalog-cache']) removeUnfinishedFiles(inProfile(name));
   for (const name of ['', 'show-restore-backups', 'show-upgrade-backups']) removeLeftFolders(inProfile(name));
-  // Key and tempo.
   parts.diagnostics = createDiagnosticLog(profileFolder);
   parts.diagnostics.record('startup');
   parts.shortcuts = openKeyboardShortcuts(inProfile('keybindings.json'));
@@ -98,9 +97,9 @@ export async function startShow(
   for (const step of await Promise.allSettled(steps)) if (step.status === 'rejected') throw step.reason;
   if (running.shuttingDown) return;
 
-  // Providers, imports, rooms; then bumper music, which stays silent for a host who opens a session.
+  // The music that greets the room stays silent for a host who opens a session.
   if (isAfterRestore || entrance.sessionWaits) services.bumperMusic.skipLaunch();
-  // Private media. The host window opens meanwhile, empty and hidden: its page needs all that it can ask for.
+  // The host window opens meanwhile, empty and hidden: its page needs all that it can ask for.
   const [host] = await Promise.all([openHostWindow(running, entrance), buildShell(running, parts, services, entrance)]);
   if (running.shuttingDown) return;
   parts.host = host;
@@ -142,13 +141,11 @@ async function showSplash(
 
 async function openShow(running: Running, parts: RunningParts, services: Services): Promise<void> {
   const inProfile = (name: string) => join(running.profileFolder, name);
-  // Updates.
   parts.logo = await openDisplayLogo(running, inProfile('singer-display-logo'));
   if (running.shuttingDown) return;
   const store = await Store.openForHost(inProfile('show.sqlite'));
   if (running.shuttingDown) return store.close();
   parts.store = store;
-  // Ratings.
   running.installShowState(store.load() ?? createInitialState(randomUUID(), randomUUID()));
   if (parts.shortcuts) await services.configurationTransfer.mergePending(parts.shortcuts);
   if (running.shuttingDown) return;

@@ -19,7 +19,8 @@ export interface ShellChannelPorts {
   readonly logo: DisplayLogo;
   readonly menu: ApplicationMenu;
   readonly display: SingerDisplay;
-  hostPageReady(): void;
+  /** Resolves when the host can see the window. */
+  hostPageReady(): Promise<void>;
   toggleHostFullscreen(): void;
 }
 

@@ -106,6 +106,10 @@ export async function startShow(
   running.publishSettings();
   running.broadcast();
   host.loadPage().catch(reportFault);
+  // The first save writes all of the show, later ones what has changed.
+  void entrance.whenReady().then(() => {
+    if (!running.shuttingDown) parts.changes?.saveOrTell(running.state);
+  });
   services.karaokeProviders.restoreSignIns();
   // Under the splash: later it would take the keyboard from the host for a moment.
   running.ensureSingerDisplayReady(false).catch((error: unknown) => {
@@ -152,7 +156,10 @@ async function openShow(running: Running, parts: RunningParts, services: Service
   renewHostEpoch(running);
 }
 
-/** Whatever was asked of the show in an earlier run no longer counts, and a song that played then is paused. */
+/**
+ * Whatever was asked of the show in an earlier run no longer counts, and a song that played then is paused. It holds from
+ * here on, before anybody can ask for anything, and is saved with the first change. Without one the next start does the same.
+ */
 function renewHostEpoch({ store, state, installShowState }: Running): void {
   const { playback, ...show } = compactShow(state);
   const renewed = {
@@ -160,7 +167,9 @@ function renewHostEpoch({ store, state, installShowState }: Running): void {
     hostEpoch: randomUUID(),
     playback: playback && { ...playback, status: 'paused' as const },
   };
-  store.save(renewed, [], null);
+  // Other records are worth nothing in a database without a show.
+  if (store.load() === null) store.save(renewed, [], null);
+  else store.goOnFrom(renewed);
   installShowState(renewed);
 }
 
@@ -215,10 +224,11 @@ async function buildShell(
       menu,
       display,
       toggleHostFullscreen,
-      hostPageReady() {
+      async hostPageReady() {
         entrance.pageReportsReady();
         if (isFirstReport) services.desktopUpdates.checkAtStart().catch(reportFault);
         isFirstReport = false;
+        await entrance.whenReady();
       },
     }),
     shortcuts: shortcutsAnswers(running, shortcuts),

@@ -12,7 +12,10 @@ import type { AvailabilityDeadline } from './availability-deadline.ts';
 import { historyEntry } from './history-entry.ts';
 import type { HostView } from './host-view-of-show.ts';
 
-export type ShowChanges = Pick<Running, 'apply' | 'install' | 'performAll' | 'perform' | 'broadcast'>;
+export interface ShowChanges extends Pick<Running, 'apply' | 'install' | 'performAll' | 'perform' | 'broadcast'> {
+  /** Saves the current show. When it can't be saved, the host reads so, and the show goes on. */
+  saveOrTell(state: ShowState): void;
+}
 
 type FollowingServices = Uses<
   | 'showAutomation'
@@ -131,7 +134,7 @@ export function createShowChanges(
     for (const step of steps) guarded(step);
   };
 
-  return { apply, install, performAll, perform, broadcast };
+  return { apply, install, performAll, perform, broadcast, saveOrTell };
 }
 
 /**

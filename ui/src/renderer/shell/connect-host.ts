@@ -22,7 +22,6 @@ export function connectHost(host: Host): void {
   const { bridge, state, notices } = host;
 
   // Every subscription comes before its question, so that nothing is lost in between.
-  followShow(host);
   bridge.onShortcuts((shortcuts) => state.change({ shortcuts }));
   bridge.getShortcuts().then(
     ({ shortcuts, path, error }) => {
@@ -56,7 +55,6 @@ export function connectHost(host: Host): void {
   followShowClock(state);
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);
-  followLibrary(bridge, state, notices);
   searchTypedText(host);
   followCollections(host);
   followAccounts(host);
@@ -70,5 +68,14 @@ export function connectHost(host: Host): void {
   keepFocusFromMouse();
   keepHeldKeysInPlace();
   keepDoubleClicksInPlace();
-  void loadSettings(host);
+  void comeIntoSight(host);
+}
+
+/** One after the other: a large show is drawn once, and nothing that can wait keeps the host from seeing it. */
+async function comeIntoSight(host: Host): Promise<void> {
+  const { bridge, state, notices } = host;
+  await loadSettings(host);
+  await followShow(host);
+  await bridge.appReady();
+  followLibrary(bridge, state, notices);
 }

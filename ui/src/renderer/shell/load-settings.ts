@@ -6,7 +6,7 @@ const AGAIN_MS = 1000;
 /** Where the page kept its theme before there were settings. */
 const FORMER_THEME = 'qmr-theme';
 
-/** The window stays hidden until the settings are there, so this doesn't give up. */
+/** The window stays hidden until this resolves, so it doesn't give up. */
 export async function loadSettings({ bridge, state, notices, settings, openDialog }: Host): Promise<void> {
   let darkModeKnown = false;
   bridge.onSystemDarkMode((systemPrefersDark) => {
@@ -40,5 +40,4 @@ export async function loadSettings({ bridge, state, notices, settings, openDialo
   const { path: settingsPath, relayOrigin, offered } = reply;
   state.change({ settingsPath, relayOrigin, ...offered });
   if (reply.settings.hostSetupPending && reply.settings.hostHandle === '') openDialog('hostSetup', true);
-  await bridge.appReady();
 }

@@ -13,9 +13,10 @@ afterEach(() => void vi.useRealTimers());
 test('an older show never replaces a newer one, one of the same revision does', async () => {
   const host = startHost();
   host.answer(show.getState, () => ({ ...SHOW, revision: 11 }));
-  followShow(host);
+  const answered = followShow(host);
   host.push(show.subscribe, { ...SHOW, revision: 12 });
-  await vi.waitFor(() => expect(host.state.current.show?.revision).toBe(12));
+  await answered;
+  expect(host.state.current.show?.revision).toBe(12);
   const republished = { ...SHOW, revision: 12 };
   host.push(show.subscribe, republished);
   expect(host.state.current.show).toBe(republished);

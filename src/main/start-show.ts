@@ -106,7 +106,7 @@ export async function startShow(
   running.publishSettings();
   running.broadcast();
   host.loadPage().catch(reportFault);
-  // The first save writes all of the show, later ones what has changed.
+  // The first save goes through all of the show, later ones through what has changed.
   void entrance.whenReady().then(() => {
     if (!running.shuttingDown) parts.changes?.saveOrTell(running.state);
   });
@@ -167,7 +167,7 @@ function renewHostEpoch({ store, state, installShowState }: Running): void {
     hostEpoch: randomUUID(),
     playback: playback && { ...playback, status: 'paused' as const },
   };
-  // Other records are worth nothing in a database without a show.
+  // The next start would refuse a database that has other records but no show.
   if (store.load() === null) store.save(renewed, [], null);
   else store.goOnFrom(renewed);
   installShowState(renewed);

@@ -13,7 +13,7 @@ import { historyEntry } from './history-entry.ts';
 import type { HostView } from './host-view-of-show.ts';
 
 export interface ShowChanges extends Pick<Running, 'apply' | 'install' | 'performAll' | 'perform' | 'broadcast'> {
-  /** Saves the current show. When it can't be saved, the host reads so, and the show goes on. */
+  /** Saves a show that is the current one already. When it can't be saved, the host reads so, and it goes on. */
   saveOrTell(state: ShowState): void;
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
+import { karaokeProviders } from '../../../../src/bridges/karaoke-providers.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { startHost } from '../host/host.fixture.ts';
@@ -50,4 +51,18 @@ test('a song whose file is gone adds neither singer nor request', async () => {
   host.state.change({ missingMedia: new Set(['song']) });
   await expect(submit()).rejects.toThrow('Relink it in Song Library before queueing.');
   expect(sent).toEqual([]);
+});
+
+test('a song that KaraFun has found is asked for by the receipt of its search, and nothing else', async () => {
+  const host = startHost();
+  const asked: object[] = [];
+  host.answer(karaokeProviders.karaFun.request, (input): HostActionResult => {
+    asked.push(input);
+    return { ok: true };
+  });
+  const receipt = { searchId: 'search', catalog: 'catalog', songId: '8' };
+  const found: SearchResultRow = { ...song, persisted: false, receipt: { kind: 'karafun', ...receipt } };
+  const choice = { singerId: 'mo' };
+  await submitAddToQueue(host, { song: found, choice, partnerId: 'lo', singerCreated() {} });
+  expect(asked).toEqual([{ ...receipt, singerId: 'mo', coSingerId: 'lo', requestId: expect.any(String) }]);
 });

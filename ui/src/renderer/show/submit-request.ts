@@ -58,11 +58,13 @@ export async function submitAddToQueue({ bridge, state, notices }: Host, queued:
       const partner = partnerId !== null && { coSingerId: partnerId };
       switch (find?.kind) {
         case 'youtube':
-          return bridge.youtubeSearch.request({ ...find, singerId, requestId });
-        case 'karafun':
-          return bridge.karaFun.request({ ...find, singerId, requestId, ...partner });
+          return bridge.youtubeSearch.request({ searchId: find.searchId, videoId: find.videoId, singerId, requestId });
+        case 'karafun': {
+          const { searchId, catalog, songId } = find;
+          return bridge.karaFun.request({ searchId, catalog, songId, singerId, requestId, ...partner });
+        }
         case 'partytyme':
-          return bridge.partyTyme.request({ ...find, singerId, requestId });
+          return bridge.partyTyme.request({ searchId: find.searchId, videoId: find.videoId, singerId, requestId });
         case 'karaokenerds':
           return bridge.requestCatalogTrack({ track: find.track, singerId, requestId });
         case undefined:

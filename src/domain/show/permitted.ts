@@ -1,6 +1,6 @@
 import type { CommandActor, ShowCommand } from './commands.ts';
 
-/** What singers may do. A new one also needs its line in `permittedToSinger`. */
+/** What singers may do. `permittedToSinger` says when. */
 export type SingerCommand = ShowCommand & {
   readonly type: 'applause' | 'photo' | 'request' | 'setSingerAvailability' | 'withdrawRequest';
 };
@@ -33,6 +33,7 @@ function permittedToSinger(singerId: string, command: ShowCommand): boolean {
     case 'setSingerAvailability':
       return command.singerId === singerId && command.releaseStaged !== true;
     default:
+      command.type satisfies Exclude<ShowCommand['type'], SingerCommand['type']>;
       return false;
   }
 }

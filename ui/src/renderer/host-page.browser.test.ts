@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DEFAULT_HOST_VISIBLE_PANELS } from '../../../src/domain/settings/host-layout.ts';
 import { clickAgain } from '../../../test/host-page/click-again.ts';
 import { type OpenHostPage, openHostPage } from '../../../test/host-page/open-host-page.ts';
 
@@ -33,6 +34,7 @@ function arrangement() {
 
 const shown = (...panels: readonly string[]) => ({
   hostVisiblePanels: {
+    ...DEFAULT_HOST_VISIBLE_PANELS,
     navigation: panels.includes('navigation'),
     library: panels.includes('library'),
     queue: panels.includes('queue'),

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
+import { DEFAULT_HOST_VISIBLE_PANELS, type HostPanelSizes } from '../../../../src/domain/settings/host-layout.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { panelRanges } from './panel-ranges.ts';
 
-const HIDDEN_SIDEBAR = { navigation: false, library: true, queue: true, preview: true, playback: true };
+const HIDDEN_SIDEBAR = { ...DEFAULT_HOST_VISIBLE_PANELS, navigation: false };
 
 test.each([
   ['a wide queue in a window that is too narrow', 'queue', 1000, 1280, {}, 760, 760],

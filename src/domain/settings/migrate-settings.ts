@@ -6,19 +6,14 @@ import { DEFAULT_BUMPER_TRACK, RETIRED_BUMPER_TRACKS } from './vocabularies.ts';
 
 type StoredSettings = Readonly<Record<string, unknown>>;
 
-const { sourceVisibility, providerCatalogProfiles, hostVisiblePanels } = DEFAULT_SETTINGS;
-
 /**
- * All but the members named here, which were there from the first day. Stored preferences lack what came later, and take
- * its first value.
+ * The members that were there from the first day: preferences that lack one of them are refused. What came later takes its
+ * first value in preferences that were stored before.
  */
-const LATER_MEMBERS: readonly (readonly [name: keyof Settings, later: object])[] = [
-  [
-    'sourceVisibility',
-    without(sourceVisibility, ['local', 'karaokenerds', 'youtube', 'karafun', 'partytyme', 'sunfly', 'stingray']),
-  ],
-  ['providerCatalogProfiles', without(providerCatalogProfiles, ['karafun', 'partytyme', 'sunfly', 'stingray'])],
-  ['hostVisiblePanels', without(hostVisiblePanels, ['navigation', 'library', 'queue', 'preview', 'playback'])],
+const FIRST_MEMBERS: readonly (readonly [name: keyof Settings, members: readonly string[]])[] = [
+  ['sourceVisibility', ['local', 'karaokenerds', 'youtube', 'karafun', 'partytyme', 'sunfly', 'stingray']],
+  ['providerCatalogProfiles', ['karafun', 'partytyme', 'sunfly', 'stingray']],
+  ['hostVisiblePanels', ['navigation', 'library', 'queue', 'preview', 'playback']],
 ];
 
 /** Preferences of any version as this version would have written them. Their values are not checked yet. */
@@ -46,13 +41,11 @@ export function migrateSettings(stored: StoredSettings): StoredSettings {
 /** `stored`: preferences, or a saved workspace view. */
 function withLaterMembers(stored: StoredSettings): StoredSettings {
   const filled: Record<string, unknown> = { ...stored };
-  for (const [name, later] of LATER_MEMBERS) {
+  for (const [name, members] of FIRST_MEMBERS) {
     const record = stored[name];
-    if (isRecord(record)) filled[name] = { ...later, ...record };
+    if (!isRecord(record)) continue;
+    const later = Object.entries(DEFAULT_SETTINGS[name]).filter(([member]) => !members.includes(member));
+    filled[name] = { ...Object.fromEntries(later), ...record };
   }
   return filled;
-}
-
-function without(record: object, members: readonly string[]): object {
-  return Object.fromEntries(Object.entries(record).filter(([member]) => !members.includes(member)));
 }

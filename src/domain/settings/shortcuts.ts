@@ -7,6 +7,9 @@ export const KARAOKE_PAIR_IMPORT_LABEL = 'Import CD+G / LRC / ZIP';
 /**
  * Scopes: "application" works in the host window and on the singer display, "host" in the host window only, "queue"
  * there while the request queue has the focus, "player" on the singer display only.
+ *
+ * To add a shortcut: its action here, with the keys that it has at first in `DEFAULT_SHORTCUTS`, and what it does in
+ * `ui/src/renderer/shell/app-actions.ts`.
  */
 export const SHORTCUT_ACTIONS = [
   { id: 'search', label: 'Search Song Library', group: 'Application', scope: 'application' },

@@ -4,7 +4,8 @@
  * or has words of its own, gets an address: in `controlReads` or `controlChanges`.
  *
  * The command-line tool offers it with a command in `src/control/cli/grammar.ts`: `playback seek` asks for `playback.seek`.
- * What people write after it becomes arguments in `src/control/cli/commands.ts`.
+ * What people write after it becomes arguments in `src/control/cli/commands.ts`. Some groups, such as `library`, answer all
+ * their commands there: a new one of theirs needs a case of its own.
  */
 
 import { parseControlLibraryQuery } from '../../control/library.ts';

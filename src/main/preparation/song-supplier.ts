@@ -5,7 +5,7 @@
  * with `preparation.arrived`, and whatever else changes with `preparation.progressed`: nobody asks it again by himself.
  *
  * Where the host pays for an account, most of that is there: see `provider-subscription.ts`. Any other source is left out of
- * `Subscription`. `search-online.tsx` says how the host finds its songs.
+ * `Subscription` in `media-folders.ts`. `search-online.tsx` says how the host finds its songs.
  */
 
 import type { SongProgress } from '../../bridges/preparation.ts';

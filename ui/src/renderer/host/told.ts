@@ -3,7 +3,8 @@ import { useEffect, useState } from 'react';
 /*
  * To add a panel: a component in the folder of its capability, which stands in a view (`shell/views.tsx`) or in the
  * preferences (`preferences/preference-sections.ts`). It follows a service with `useTold`, and does with `useAction` what
- * the host asks of it.
+ * the host asks of it. One that he can hide in the Window menu is also named in `HOST_PANELS`, and stands in
+ * `shell/workspace.tsx`.
  */
 
 /** Something that the main process tells of: asked for once, then pushed whenever it changes. */

@@ -2,8 +2,9 @@
 // and an application that uses what they built, don't disturb each other: every file is replaced in one go.
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { rename } from '../src/machine/rename.ts';
 
 export const root = join(import.meta.dirname, '..');
 

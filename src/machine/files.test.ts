@@ -5,15 +5,16 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { link, open } from 'node:fs/promises';
+import { link, open, rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { removeLeftFolders } from './own-folder.ts';
 import { publishFile } from './publish-file.ts';
 import { readPrivateFile, readSmallFile, readSmallFileNow } from './read-file.ts';
@@ -21,7 +22,11 @@ import { removeUnfinishedFiles, replaceFile, replaceFileNow } from './replace-fi
 
 vi.mock(import('node:fs/promises'), async (original) => {
   const files = await original();
-  return { ...files, link: vi.fn(files.link), open: vi.fn(files.open) };
+  return { ...files, link: vi.fn(files.link), open: vi.fn(files.open), rename: vi.fn(files.rename) };
+});
+vi.mock(import('node:fs'), async (original) => {
+  const files = await original();
+  return { ...files, renameSync: vi.fn(files.renameSync) };
 });
 
 let folder: string;
@@ -41,6 +46,27 @@ test('a replaced file belongs to its owner alone, whoever could read the old one
     expect(statSync(inFolder(name)).mode & 0o777).toBe(0o600);
   }
   expect(readdirSync(folder)).toEqual(['one', 'two']);
+});
+
+test.each([
+  { save: replaceFile, move: vi.mocked<(from: string, to: string) => unknown>(rename) },
+  { save: replaceFileNow, move: vi.mocked<(from: string, to: string) => unknown>(renameSync) },
+])('on Windows $save.name waits for a virus scanner, but not for ever', async ({ save, move }) => {
+  const isOpenElsewhere = () => {
+    throw Object.assign(new Error('It is open elsewhere.'), { code: 'EPERM' });
+  };
+  const path = inFolder('file');
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  onTestFinished(() => {
+    system.mockRestore();
+    move.mockReset();
+  });
+  move.mockImplementationOnce(isOpenElsewhere).mockImplementationOnce(isOpenElsewhere);
+  await save(path, 'new');
+  move.mockImplementation(isOpenElsewhere);
+  await expect(async () => save(path, 'newer')).rejects.toMatchObject({ code: 'EPERM', path });
+  expect(readFileSync(path, 'utf8')).toBe('new');
+  expect(readdirSync(folder)).toEqual(['file']);
 });
 
 test('what a killed writer left goes, and nothing else', () => {

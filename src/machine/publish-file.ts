@@ -1,5 +1,6 @@
-import { link, open, rename, rm } from 'node:fs/promises';
+import { link, open, rm } from 'node:fs/promises';
 import { errorCode } from '../shared/failure.ts';
+import { rename } from './rename.ts';
 
 /** What a link fails with where there are none: on exFAT, on some network drives, and under Windows there ("EISDIR"). */
 const NO_LINKS = new Set(['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EISDIR']);

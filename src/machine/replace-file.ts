@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { closeSync, fsyncSync, openSync, rmSync, writeFileSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureWith } from '../shared/failure.ts';
 import { entriesOf } from './entries.ts';
+import { rename, renameNow } from './rename.ts';
 
 const OWNER_ONLY = 0o600;
 const TEMPORARY = /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
@@ -40,7 +41,7 @@ export function replaceFileNow(path: string, content: string, beforeReplacing: (
       closeSync(file);
     }
     beforeReplacing();
-    renameSync(temporary, path);
+    renameNow(temporary, path);
   } catch (error) {
     removeQuietly(temporary);
     throw failureWith(path, error);

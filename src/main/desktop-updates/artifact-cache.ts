@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isOwnAndPrivate } from '../../machine/private-file.ts';
+import { rename } from '../../machine/rename.ts';
 import { runArtifactTask } from './artifact-thread.ts';
 import { DesktopUpdateError, throwIfCancelled } from './desktop-update-error.ts';
 import type { ReleaseArtifact } from './release.ts';

@@ -1,9 +1,10 @@
-import { chmod, lstat, rename, rm } from 'node:fs/promises';
+import { chmod, lstat, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { downloadProvenFile } from '../../machine/download-proven-file.ts';
 import { identityOf, sameIdentity } from '../../machine/file-identity.ts';
 import { makeOwnFolder, removeLeftFolders } from '../../machine/own-folder.ts';
 import { isOwn } from '../../machine/private-file.ts';
+import { rename } from '../../machine/rename.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { YtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';

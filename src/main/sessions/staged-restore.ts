@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, realpath, rename, rm } from 'node:fs/promises';
+import { mkdir, realpath, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { makeOwnFolder } from '../../machine/own-folder.ts';
+import { rename } from '../../machine/rename.ts';
 import { runInThread } from '../../machine/run-in-thread.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';

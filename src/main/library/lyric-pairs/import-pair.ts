@@ -1,7 +1,7 @@
-import { rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { LyricPairImportProgress } from '../../../bridges/lyric-pairs.ts';
 import type { OwnFolder } from '../../../machine/own-folder.ts';
+import { rename } from '../../../machine/rename.ts';
 import { adviceOn } from '../../../shared/failure.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { dayAddedAt } from '../added-day.ts';

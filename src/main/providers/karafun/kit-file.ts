@@ -1,9 +1,9 @@
-import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { KIT_TROUBLES } from '../../../catalog/karafun/kit-error.ts';
 import type { KitAnswer, KitOrder, ReadKit } from '../../../catalog/karafun/kit-worker.ts';
 import { isMediaAddress, type KitDescription, LARGEST_KIT_BYTES } from '../../../catalog/karafun/songs.ts';
 import { ReadyThread } from '../../../machine/ready-thread.ts';
+import { rename } from '../../../machine/rename.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Bringing } from '../account-songs.ts';
 import { fetchRecording, type RecordingPlace } from '../fetch-recording.ts';

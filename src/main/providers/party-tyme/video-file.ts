@@ -1,7 +1,8 @@
-import { lstat, open, rename, writeFile } from 'node:fs/promises';
+import { lstat, open, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { lstatOrNull } from '../../../machine/file-identity.ts';
 import { readUnchangedFile } from '../../../machine/read-file.ts';
+import { rename } from '../../../machine/rename.ts';
 import { type FieldsOf, fieldThat, readFields } from '../../../shared/read-fields.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Bringing } from '../account-songs.ts';

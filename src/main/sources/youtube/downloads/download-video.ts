@@ -1,8 +1,9 @@
-import { open, rename, rmdir, writeFile } from 'node:fs/promises';
+import { open, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { lstatOrNull } from '../../../../machine/file-identity.ts';
 import type { OwnFolder } from '../../../../machine/own-folder.ts';
 import { publishFile } from '../../../../machine/publish-file.ts';
+import { rename } from '../../../../machine/rename.ts';
 import { ProgramError } from '../../../../machine/run-program.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import type { CheckSongFile } from '../../../media/check-song-file.ts';

@@ -1,8 +1,14 @@
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { startProgram } from '../machine/start-program.ts';
 import { createSystemPrograms } from './programs.ts';
+
+vi.mock(import('../machine/start-program.ts'), async (original) => {
+  const starting = await original();
+  return { ...starting, startProgram: vi.fn(starting.startProgram) };
+});
 
 const programs = createSystemPrograms();
 const folder = mkdtempSync(join(tmpdir(), 'programs-'));
@@ -100,4 +106,35 @@ test('what is not there or may not be opened is refused', async () => {
 test.skipIf(process.platform === 'win32')('a detached program gets its words as they are', async () => {
   await programs.startDetached(recorder, ['/S', '--force run', '$HOME']);
   expect(await given()).toEqual(['/S', '--force run', '$HOME']);
+});
+
+describe('on other systems, as far as their ways are known', () => {
+  const system = vi.spyOn(process, 'platform', 'get');
+  afterEach(() => void vi.mocked(startProgram).mockReset());
+  afterAll(() => system.mockRestore());
+
+  /** `run` gives the exit status; null: it was ended. */
+  const behaveLike = (name: NodeJS.Platform, run: (start: Parameters<typeof startProgram>[0]) => number | null) => {
+    system.mockReturnValue(name);
+    vi.mocked(startProgram).mockImplementation(async (start) => {
+      const ended = Promise.resolve(run(start));
+      return { processId: 1, ended, silent: Promise.resolve(), forget() {} };
+    });
+  };
+
+  test('Windows opens things and moves them to the trash, and nothing counts as done that was cut short', async () => {
+    const reached: unknown[] = [];
+    behaveLike('win32', ({ environment, outlivesUs }) => {
+      // PowerShell without a console ends at once, and well.
+      if (!outlivesUs) reached.push(environment?.OPEN_TARGET);
+      return 0;
+    });
+    await programs.openFile(recorder);
+    await programs.openFolder(folder);
+    await programs.openAddress('https://example.com/');
+    await programs.moveToTrash(recorder);
+    expect(reached).toEqual([recorder, folder, 'https://example.com/', recorder]);
+    behaveLike('win32', () => null);
+    await expect(programs.moveToTrash(recorder)).rejects.toThrow('could not be moved to the trash');
+  });
 });

@@ -130,10 +130,11 @@ type Call = Parameters<typeof run>;
 
 /** The target travels as a variable, so nothing reads it as code. */
 function inPowerShell(target: string, script: readonly string[]): Call {
-  const powerShell = windowsFile('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
   const text = ["$ErrorActionPreference = 'Stop'", ...script].join('; ');
-  return [powerShell, ['-NoProfile', '-NonInteractive', '-Command', text], { OPEN_TARGET: target }];
+  return [powerShell(), ['-NoProfile', '-NonInteractive', '-Command', text], { OPEN_TARGET: target }];
 }
+
+const powerShell = () => windowsFile('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
 
 function windowsFile(...parts: readonly string[]): string {
   return join(process.env.SystemRoot ?? 'C:\\Windows', ...parts);
@@ -156,6 +157,7 @@ function start(
 ): Promise<StartedProgram> {
   return startProgram({
     ...{ program, arguments: programArguments, environment: { ...process.env, ...variables } },
-    ...{ folder: null, outlivesUs: true, hear: null },
+    // What outlives us has no console on Windows, and without one PowerShell runs no line. What it opens lives on.
+    ...{ folder: null, outlivesUs: program !== powerShell(), hear: null },
   });
 }

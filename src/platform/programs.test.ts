@@ -137,4 +137,19 @@ describe('on other systems, as far as their ways are known', () => {
     behaveLike('win32', () => null);
     await expect(programs.moveToTrash(recorder)).rejects.toThrow('could not be moved to the trash');
   });
+
+  test('a link on macOS goes to the browser that the user has chosen, and not to the windows of ours', async () => {
+    vi.stubEnv('MELVANE_BROWSER', recorder);
+    const lastStarted = async (failing: string) => {
+      behaveLike('darwin', ({ program }) => (program === failing ? 1 : 0));
+      await programs.openAddress('https://example.com/');
+      return vi.mocked(startProgram).mock.lastCall?.[0];
+    };
+    const byItself = { program: recorder, arguments: ['https://example.com/'], outlivesUs: true };
+    expect(await lastStarted('')).toMatchObject(byItself);
+    // The first finds out which one he has chosen.
+    for (const failing of ['/usr/bin/osascript', recorder]) {
+      expect(await lastStarted(failing)).toMatchObject({ program: '/usr/bin/open' });
+    }
+  });
 });

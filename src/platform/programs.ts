@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { type StartedProgram, startProgram } from '../machine/start-program.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { findBrowser } from './browser.ts';
 import type { SystemPrograms } from './platform.ts';
 
 /** What opens things fails at once, or stays for as long as the program that it opened. */
@@ -29,7 +30,7 @@ export function createSystemPrograms(): SystemPrograms {
       if (url?.protocol !== 'https:' && url?.protocol !== 'http:') {
         throw new Refusal('Only web addresses can be opened.');
       }
-      await open(url.href);
+      if (process.platform !== 'darwin' || !(await openBesideOurWindows(url.href))) await open(url.href);
     },
     async revealFile(path) {
       await requireThere(path);
@@ -66,6 +67,26 @@ async function open(target: string): Promise<void> {
     else await run(process.platform === 'darwin' ? '/usr/bin/open' : 'xdg-open', [target], {});
   } catch (cause) {
     throw new Refusal(`The system could not open ${target}.`, { cause });
+  }
+}
+
+/**
+ * macOS brings links to a running instance of the user's browser. When the same browser draws our windows, that may be
+ * ours, which shows no other page. Its program itself finds the user's own instance, or starts one.
+ */
+async function openBesideOurWindows(address: string): Promise<boolean> {
+  const script = `ObjC.import('AppKit');
+    function run([address, ours]) {
+      const users = $.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString(address));
+      if (!ours.startsWith(users.path.js + '/')) throw new Error('It is another one.');
+    }`;
+  try {
+    const browser = findBrowser();
+    await run('/usr/bin/osascript', ['-l', 'JavaScript', '-e', script, address, browser], {});
+    await run(browser, [address], {});
+    return true;
+  } catch {
+    return false;
   }
 }
 

@@ -12,7 +12,7 @@ export interface ProgramStart {
   readonly environment: NodeJS.ProcessEnv | null;
   /** Null: that of this process. */
   readonly folder: string | null;
-  /** False: it ends with this process at the latest, however that ends, and so do all that it started. */
+  /** False: it ends with this process at the latest, however that ends, and so do all that it started, except on Windows. */
   readonly outlivesUs: boolean;
   /** Gets what it writes to its standard output; null: nobody does. */
   readonly hear: ((output: Buffer) => void) | null;
@@ -76,6 +76,8 @@ function createStarter(): Starter {
   const started = fork(STARTER, {
     // A key that ends this process in a terminal must not end it first.
     detached: process.platform !== 'win32',
+    // Started again by itself, the application has no terminal, and Windows would open one for this process.
+    windowsHide: true,
     env: { ...process.env, ...threadEnvironment() },
     execArgv: [],
     serialization: 'advanced',

@@ -37,7 +37,7 @@ async function findUserFolders(home: string): Promise<readonly FilePlace[]> {
     moved = readLinuxFolders(await readFile(settings, 'utf8').catch(() => ''), home);
   } else if (process.platform === 'win32') {
     const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
-    const { stdout } = await run('reg', ['query', key]).catch(() => ({ stdout: '' }));
+    const { stdout } = await run('reg', ['query', key], { windowsHide: true }).catch(() => ({ stdout: '' }));
     moved = readWindowsFolders(stdout, process.env);
   }
   return userFolders.map(({ name, linux, windows }) => {

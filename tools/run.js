@@ -1,7 +1,7 @@
 // What `npm start`, `npm test` and the others in package.json call. It runs on any Node from 20 on and needs no
 // package: it installs the packages, then hands over to the Node that came with them.
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 
@@ -45,10 +45,35 @@ function installedNode() {
   return complete ? findNode() : undefined;
 }
 
+/** Programs that were running when their package was replaced. */
+const replaced = join(root, 'build/replaced');
+
+/**
+ * npm begins by deleting all packages, and Windows deletes no program that runs: the Node among them runs this file, and
+ * an application that is still open. It can be moved, though. What calls it by name goes first, so that another start
+ * finds the computer's own Node when npm comes to no end.
+ */
+function moveNodeAway() {
+  const node = findNode();
+  if (!node) return;
+  rmSync(join(root, 'node_modules/.bin'), { recursive: true, force: true });
+  mkdirSync(replaced, { recursive: true });
+  renameSync(node, join(replaced, `${Date.now()}.exe`));
+}
+
+function removeReplaced() {
+  try {
+    rmSync(replaced, { recursive: true, force: true });
+  } catch {
+    // One still runs. It goes at a later start.
+  }
+}
+
 function installPackages() {
   console.log('Installing the npm packages, which takes about half a minute …');
   const npm = process.env.npm_execpath;
   const options = ['ci', '--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error'];
+  if (process.platform === 'win32') moveNodeAway();
   // npm with the Node that it came with: the one in node_modules is about to be replaced.
   const { status } = npm
     ? spawnSync(process.env.npm_node_execpath ?? process.execPath, [npm, ...options], {
@@ -110,6 +135,7 @@ if (!steps) {
   console.error(`Unknown command "${command}"; there are ${Object.keys(commands).join(', ')}.`);
   process.exitCode = 2;
 } else {
+  if (process.platform === 'win32') removeReplaced();
   const node = installedNode() ?? installPackages();
   if (!node) process.exitCode = 1;
   else {

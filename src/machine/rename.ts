@@ -17,6 +17,7 @@ export async function rename(from: string, to: string): Promise<void> {
   }
 }
 
+/** The same for whoever can't let anything else happen in between: all of this thread waits. */
 export function renameNow(from: string, to: string): void {
   for (let attempt = 0; ; attempt++) {
     try {

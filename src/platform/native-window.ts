@@ -31,6 +31,7 @@ export interface NativeWindow {
 const LONGEST_CHANGE_MS = 2_000;
 /** On a busy computer a window needs its time, and what plays in it had better be seen. */
 const LONGEST_RETURN_MS = 8_000;
+const ASK_AGAIN_MS = 500;
 
 export async function findNativeWindow(devtools: Devtools, targetId: string): Promise<NativeWindow> {
   const session = await devtools.attach(targetId);
@@ -47,11 +48,21 @@ export async function findNativeWindow(devtools: Devtools, targetId: string): Pr
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
     return { bounds: { x: left, y: top, width, height }, state: windowState };
   };
+  const ask = (windowState: WindowState) =>
+    session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   const becomes = async (state: WindowState, longestMs: number): Promise<Placement> => {
     const deadline = performance.now() + longestMs;
+    // macOS minimises no window that is leaving fullscreen, which takes a second. The browser calls it normal already.
+    const mayGoUnheard = process.platform === 'darwin' && state === 'minimized';
+    let askedAt = performance.now();
     for (;;) {
       const placement = await read();
-      if (placement.state === state || performance.now() > deadline) return placement;
+      const now = performance.now();
+      if (placement.state === state || now > deadline) return placement;
+      if (mayGoUnheard && now > askedAt + ASK_AGAIN_MS) {
+        askedAt = now;
+        await ask(state);
+      }
       await wait(20);
     }
   };
@@ -63,8 +74,7 @@ export async function findNativeWindow(devtools: Devtools, targetId: string): Pr
       const between = await setState('normal', giveBack);
       return between.state === 'normal' ? setState(state, giveBack) : between;
     }
-    const asked = session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
-    await Promise.all([asked, giveBack()]);
+    await Promise.all([ask(state), giveBack()]);
     return becomes(state, current.state === 'minimized' ? LONGEST_RETURN_MS : LONGEST_CHANGE_MS);
   };
 

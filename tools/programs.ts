@@ -4,6 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { browserPlaces } from '../src/shared/browser-places.ts';
+import { packageManagerFolders } from '../src/shared/package-manager-folders.ts';
 
 type Program = {
   readonly name: string;
@@ -11,9 +12,11 @@ type Program = {
   readonly isThere: () => boolean;
 };
 
-function onPath(name: string): boolean {
+/** Where the application looks, too. */
+function isInstalled(name: string): boolean {
   const file = process.platform === 'win32' ? `${name}.exe` : name;
-  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '');
+  const onPath = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '');
+  const folders = [...packageManagerFolders(process.platform, process.env), ...onPath];
   return folders.some((folder) => existsSync(join(folder, file)));
 }
 
@@ -25,14 +28,14 @@ const forAll: readonly Program[] = [
     debianPackage: 'chromium',
     isThere: () => browserPlaces(process.platform, process.env).some((place) => existsSync(place)),
   },
-  { name: 'ffmpeg', debianPackage: 'ffmpeg', isThere: () => onPath('ffmpeg') && onPath('ffprobe') },
+  { name: 'ffmpeg', debianPackage: 'ffmpeg', isThere: () => isInstalled('ffmpeg') && isInstalled('ffprobe') },
 ];
 
 const forTestsOnLinux: readonly Program[] = [
-  { name: 'Xvfb', debianPackage: 'xvfb', isThere: () => onPath('Xvfb') },
-  { name: 'Openbox', debianPackage: 'openbox', isThere: () => onPath('openbox') },
-  { name: 'xdotool', debianPackage: 'xdotool', isThere: () => onPath('xdotool') },
-  { name: 'PulseAudio', debianPackage: 'pulseaudio', isThere: () => onPath('pulseaudio') },
+  { name: 'Xvfb', debianPackage: 'xvfb', isThere: () => isInstalled('Xvfb') },
+  { name: 'Openbox', debianPackage: 'openbox', isThere: () => isInstalled('openbox') },
+  { name: 'xdotool', debianPackage: 'xdotool', isThere: () => isInstalled('xdotool') },
+  { name: 'PulseAudio', debianPackage: 'pulseaudio', isThere: () => isInstalled('pulseaudio') },
 ];
 
 const forTestsOnDebian: readonly Program[] = [
@@ -85,5 +88,7 @@ export function programsAreReady(forTests: boolean): boolean {
   if (debian && process.getuid?.() === 0) return installFromDebian(packages);
   const names = missing.map((program) => program.name).join('; ');
   console.error(`Please install what is missing: ${debian ? `sudo apt-get install ${packages}` : names}`);
+  // There a terminal keeps the search path with which it was opened.
+  if (process.platform === 'win32') console.error('What was installed just now is found only from a new terminal.');
   return false;
 }

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { access, realpath, stat } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { hasControlCharacters } from '../../shared/control-characters.ts';
+import { packageManagerFolders } from '../../shared/package-manager-folders.ts';
 
 const isWindows = process.platform === 'win32';
 
@@ -31,18 +32,9 @@ export function pathExecutables(name: string, searchPath = process.env.PATH ?? '
 
 export function findFfmpegTool(name: 'ffmpeg' | 'ffprobe'): Promise<string | null> {
   return findExecutable([
-    ...packageManagerFolders().map((folder) => join(folder, programFile(name))),
+    ...packageManagerFolders(process.platform, process.env).map((folder) => join(folder, programFile(name))),
     ...pathExecutables(name),
   ]);
-}
-
-/** A desktop application often starts without the search path that the package managers set up. */
-function packageManagerFolders(): readonly string[] {
-  if (process.platform === 'darwin') return ['/opt/homebrew/bin', '/usr/local/bin'];
-  if (!isWindows) return [];
-  return [process.env.LOCALAPPDATA ?? '', process.env.ProgramFiles ?? '']
-    .filter((folder) => isAbsolute(folder))
-    .map((folder) => join(folder, 'Microsoft', 'WinGet', 'Links'));
 }
 
 function programFile(name: string): string {

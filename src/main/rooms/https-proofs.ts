@@ -2,11 +2,14 @@ import { lookup } from 'node:dns/promises';
 import { once } from 'node:events';
 import { isIP } from 'node:net';
 import { connect, getCACertificates } from 'node:tls';
+import { runInThread } from '../../machine/run-in-thread.ts';
 import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { ListenerPlace } from './https/listener-place.ts';
 
 const LONGEST_HANDSHAKE_MS = 5_000;
+const LONGEST_READING_MS = 15_000;
+const TOO_LATE = 'Certificate trust check timed out.';
 
 /** Browsers that ask for the hostname come to the address, and nowhere else. The signal gives up. */
 export async function verifyHost(hostname: string, address: string, signal: AbortSignal): Promise<void> {
@@ -35,19 +38,26 @@ export async function verifyTrust(
     ca: [
       ...getCACertificates('bundled'),
       ...getCACertificates('extra'),
-      ...(audience === 'host' ? getCACertificates('system') : []),
+      ...(audience === 'host' ? await readSystemAuthorities(signal) : []),
     ],
   });
   const tooLate = AbortSignal.timeout(LONGEST_HANDSHAKE_MS);
   try {
     await once(socket, 'secureConnect', { signal: AbortSignal.any([signal, tooLate]) });
   } catch {
-    throw new Refusal(
-      tooLate.aborted
-        ? 'Certificate trust check timed out.'
-        : 'The certificate is not trusted or does not match the hostname.',
-    );
+    throw new Refusal(tooLate.aborted ? TOO_LATE : 'The certificate is not trusted or does not match the hostname.');
   } finally {
     socket.on('error', () => {}).destroy();
+  }
+}
+
+/** In a thread: macOS takes a second for them, and with a VPN up to ten. */
+async function readSystemAuthorities(signal: AbortSignal): Promise<readonly string[]> {
+  const reading = runInThread<readonly string[]>(new URL('./system-authorities-worker.ts', import.meta.url), null);
+  const tooLate = AbortSignal.timeout(LONGEST_READING_MS);
+  try {
+    return await beforeAbort(reading, AbortSignal.any([signal, tooLate]));
+  } catch (error) {
+    throw tooLate.aborted ? new Refusal(TOO_LATE) : error;
   }
 }

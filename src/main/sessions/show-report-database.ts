@@ -6,6 +6,7 @@ import { karaFunCatalogNumber } from '../../domain/library/search-text.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { createOwnerOnly } from '../../machine/create-owner-only.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { SAFE_FROM_POWER_CUTS } from '../store/show-file.ts';
 import { readReportedTracks, readReports } from './read-show-reports.ts';
 
 /** After such a pause the next song begins another report. */
@@ -62,7 +63,9 @@ export class ShowReportDatabase {
     makePrivate(path);
     const db = new DatabaseSync(path);
     try {
-      db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
+      db.exec(
+        `PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; ${SAFE_FROM_POWER_CUTS}; PRAGMA foreign_keys = ON`,
+      );
       db.exec(SCHEMA);
     } catch (error) {
       db.close();

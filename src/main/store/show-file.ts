@@ -1,10 +1,16 @@
 import { DatabaseSync } from 'node:sqlite';
 import { pathToFileURL } from 'node:url';
 
+/**
+ * On macOS a file that is written may still lie in the drive's cache: a power cut while the log goes over into the
+ * database would damage it. Elsewhere this changes nothing.
+ */
+export const SAFE_FROM_POWER_CUTS = 'PRAGMA checkpoint_fullfsync = ON';
+
 /** Opens a file that may come from anywhere: what its schema defines may call nothing but harmless functions. */
 export function openShowFile(path: string | URL, options: { readonly readOnly: boolean }): DatabaseSync {
   const db = new DatabaseSync(path, options);
-  db.exec('PRAGMA trusted_schema = OFF');
+  db.exec(`PRAGMA trusted_schema = OFF; ${SAFE_FROM_POWER_CUTS}`);
   return db;
 }
 

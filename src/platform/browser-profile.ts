@@ -59,7 +59,8 @@ function readHolder(lock: string): { readonly computer: string; readonly process
 function readCommand(processId: number): string {
   try {
     if (process.platform === 'linux') return readFileSync(`/proc/${processId}/cmdline`, 'utf8');
-    return execFileSync('ps', ['-o', 'args=', '-p', String(processId)], { encoding: 'utf8' });
+    // Else it cuts the line off after 79 characters.
+    return execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(processId)], { encoding: 'utf8' });
   } catch {
     return '';
   }

@@ -3,6 +3,7 @@ import { createReadStream, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestDesktop, type TestDesktop } from './desktop.fixture.ts';
 import type { AppWindow, MediaRequest, MediaResponse } from './platform.ts';
@@ -105,6 +106,26 @@ test('a display that refuses to close hides, plays on and is pictured', async ()
   stop();
   await display.close();
   expect([display.alive, runtime.desktop.windows()]).toEqual([false, [host]]);
+});
+
+test('a browser that is quit asks the window first that was opened first, and no other once it refuses', async () => {
+  const later = await runtime.open({ page: 'links.html' });
+  const asked: AppWindow[] = [];
+  const stops = [later, host].map((window) =>
+    window.closeRequested.subscribe((request) => {
+      asked.push(window);
+      request.refuse();
+    }),
+  );
+  const session = await (await runtime.pageAt('/host.html')).browser().target().createCDPSession();
+  // On macOS "Quit" in the menu bar does the same.
+  await session.send('Target.createTarget', { url: 'chrome://quit' });
+  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(0));
+  await wait(300);
+  expect(asked).toEqual([host]);
+  expect(runtime.desktop.windows()).toEqual([host, later]);
+  for (const stop of stops) stop();
+  await later.destroy();
 });
 
 test('of a page that moved the last change is pictured, too', async () => {

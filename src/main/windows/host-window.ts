@@ -83,6 +83,13 @@ export async function openHostWindow(running: Running, entrance: HostEntrance): 
     if (entrance.splash) return giveUpStart();
     loadPage().catch(reportFault);
   });
+  // "Quit" in the menu bar or the Dock of macOS asks one window after the other to close, this one first, and a refusal
+  // ends it. So the singer display, which would only hide, isn't asked, and the application quits in its own order.
+  window.closeRequested.subscribe((closing) => {
+    if (process.platform !== 'darwin' || running.shuttingDown) return;
+    closing.refuse();
+    application.quit();
+  });
   window.closed.subscribe(application.quit);
 
   return {

@@ -121,7 +121,13 @@ async function follow(profile: string, application: RunningProcess): Promise<Sta
         return target?.page() ?? null;
       });
     const host = await pageAt('renderer');
-    await host.waitForFunction(() => document.readyState === 'complete');
+    // The browser drops clicks and keys while a page loads. The window stays minimised until its page can be used.
+    const window = await host.createCDPSession();
+    await becomes('host window in sight', async () => {
+      const { bounds } = await window.send('Browser.getWindowForTarget');
+      return bounds.windowState === 'minimized' ? null : true;
+    });
+    await window.detach();
     return {
       processId: application.id,
       host,

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createInitialState } from '../domain/show/initial-state.ts';
 import type { Application } from '../platform/application.ts';
 import type { AppWindow } from '../platform/platform.ts';
+import { readDeployment } from './deployment.ts';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { fingerprintMedia } from './media/fingerprint-media.ts';
 import { openKeyboardShortcuts } from './preferences/keyboard-shortcuts.ts';
@@ -38,6 +39,8 @@ export function runningTrial(): RunningTrial {
   const running = createRunning(application, folder, parts);
   const services = createServices(running, { check: fingerprintMedia, prepare() {} });
   parts.services = services;
+  // There is none.
+  parts.deployment = readDeployment(folder);
   // A test stages what it needs.
   services.showAutomation.suspendStaging();
   parts.diagnostics = createDiagnosticLog(folder);

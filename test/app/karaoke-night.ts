@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import type { Settings } from '../../src/domain/settings/settings.ts';
@@ -68,8 +68,23 @@ export function songFile(profile: string, id: string): string {
   return join(profile, 'songs', `${id}.mp4`);
 }
 
-/** A counting picture, too grainy to be small, with a tone of the song's own. */
-export function makeSong(path: string, { id, seconds, size }: Song): void {
+const PART_SECONDS = 10;
+
+/** A counting picture, too grainy to be small, with a tone of the song's own. A long one repeats its first seconds. */
+export function makeSong(path: string, song: Song): void {
+  const { seconds } = song;
+  if (seconds <= PART_SECONDS) {
+    encodeSong(path, song);
+    return;
+  }
+  const part = `${path}.part.mp4`;
+  encodeSong(part, { ...song, seconds: PART_SECONDS });
+  const repeated = ['-stream_loop', '-1', '-i', part, '-t', String(seconds), '-c', 'copy', '-y', path];
+  execFileSync('ffmpeg', ['-v', 'error', ...repeated]);
+  rmSync(part);
+}
+
+function encodeSong(path: string, { id, seconds, size }: Song): void {
   const source = `testsrc=rate=25:duration=${seconds}:size=`;
   const picture = size ? source + size : `${source}320x180,noise=alls=60:allf=t`;
   const pitch = 200 + ([...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 40) * 10;

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as wait } from 'node:timers/promises';
 import { crc32, deflateSync } from 'node:zlib';
 import type { Page } from 'puppeteer-core';
 import '../../ui/src/window-bridges.ts';
@@ -14,7 +15,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { median } from '../fixtures/median.ts';
 import { type ClickTimes, clickTimes, followShow } from './click-time.ts';
 import { click } from './hands.ts';
-import { type StartedApp, startApp } from './start-app.ts';
+import { SETTLED_AFTER_MS, type StartedApp, startApp } from './start-app.ts';
 
 const CLICKS = 15;
 
@@ -37,12 +38,18 @@ async function benchClicks(report: Report, logo: Buffer | null): Promise<void> {
   try {
     const room = [await app.display(), ...(logo ? [await openQueueDisplay(app)] : [])];
     await followShow(app.host, room);
-    const times: ClickTimes[] = [];
-    for (let click = 0; click < CLICKS; click += 1) times.push(await clickTimes(app.host, room));
+    const clicks = async () => {
+      const times: ClickTimes[] = [];
+      for (let click = 0; click < CLICKS; click += 1) times.push(await clickTimes(app.host, room));
+      return times;
+    };
+    const [first] = await clicks();
+    await wait(SETTLED_AFTER_MS);
+    const times = await clicks();
     const size = `50,000 songs${logo ? `, the queue on two screens, a logo of ${(logo.length / 2 ** 20).toFixed(1)} MB` : ''}`;
-    report(`the first click after the start reaches all windows, ${size}`, times[0]?.told ?? 0, 'ms', null);
+    report(`the first click after the start reaches all windows, ${size}`, first?.told ?? 0, 'ms', null);
     report(
-      `a click reaches all windows, ${size}`,
+      `a click reaches all windows once the start has settled, ${size}`,
       median(times.map(({ told }) => told)),
       'ms',
       `copied, written and sent whole: ${plainWay(profile, state).toFixed(0)} ms`,

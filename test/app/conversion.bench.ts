@@ -1,15 +1,18 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import '../../ui/src/window-bridges.ts';
 import { convertCdg } from '../../src/main/library/lyric-pairs/convert-cdg.ts';
 import { cdgDisc, writeTone } from '../../src/main/library/lyric-pairs/pairs.fixture.ts';
 import type { Report } from '../../tools/bench.ts';
 import { prepareNight } from './karaoke-night.ts';
-import { lostPictures } from './lost-pictures.ts';
+import { lostPictures, STRETCH_MS } from './lost-pictures.ts';
 import { startApp } from './start-app.ts';
 
 const BACKDROP = join(import.meta.dirname, '../../assets/backdrops/qmr-karaoke-v3.mp4');
+
+export const onlyWhenNamed = true;
 
 /** How many pictures of a playing song are lost while a disc is converted, in turn with stretches without it. */
 export default async function (report: Report): Promise<void> {
@@ -23,7 +26,9 @@ export default async function (report: Report): Promise<void> {
     let conversions = 0;
     const lost = await lostPictures(display, async () => {
       conversions += 1;
-      return startConversion(profile, conversions).end;
+      const { end } = startConversion(profile, conversions);
+      await wait(STRETCH_MS);
+      await end();
     });
     report('pictures lost while a disc is converted', lost.beside, '%', `${lost.alone.toFixed(1)} % without`);
   } finally {

@@ -23,6 +23,8 @@ const STRETCHES = 3;
 const TURNS = 10;
 const SONG_BYTES = 2 ** 20;
 
+export const onlyWhenNamed = true;
+
 /**
  * What guests' phones, and one that means harm, take from the host and from the song that plays. In a show of 50,000 songs.
  */

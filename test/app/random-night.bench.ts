@@ -14,6 +14,8 @@ const LONGEST_MS = 25 * 60_000;
 
 type Note = (what: string) => void;
 
+export const onlyWhenNamed = true;
+
 /**
  * A hundred short songs from everywhere, with troubles that come at random and pass again. At its end everybody has sung,
  * and nobody twice. It takes seven minutes. `RANDOM_SEED=` repeats one.

@@ -10,7 +10,7 @@ import { largeShow } from '../fixtures/large-show.ts';
 import { median } from '../fixtures/median.ts';
 import { clickTime, followShow } from './click-time.ts';
 import { prepareLargeNight } from './large-night.ts';
-import { startApp } from './start-app.ts';
+import { SETTLED_AFTER_MS, startApp } from './start-app.ts';
 
 const CLICKS = 15;
 const ROUNDS = 3;
@@ -30,7 +30,7 @@ export default async function (report: Report): Promise<void> {
       for (let click = 0; click < CLICKS; click += 1) times.push(await clickTime(host, room));
       return median(times);
     };
-    await wait(5_000);
+    await wait(SETTLED_AFTER_MS);
     await clicks();
     const ask = controlClient(profile);
     const quietHold = await longestWait(host, () => wait(2_000));

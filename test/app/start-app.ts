@@ -44,6 +44,8 @@ interface RunningProcess {
 
 const root = resolve(import.meta.dirname, '../..');
 const LONGEST_WAIT_MS = 60_000;
+/** What the start leaves to do is done so long after it. */
+export const SETTLED_AFTER_MS = 5_000;
 
 /** Starts the whole application as a process of its own, unseen, with the given monitors. */
 export async function startApp({

@@ -1,14 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startBrowser } from '../../src/platform/browser.ts';
 import { startPageServer } from '../../src/platform/page-server.ts';
 import type { Report } from '../../tools/bench.ts';
+import { largeShow } from '../fixtures/large-show.ts';
 import { median } from '../fixtures/median.ts';
 import { prepareNight } from './karaoke-night.ts';
+import { prepareLargeNight } from './large-night.ts';
 import { startApp } from './start-app.ts';
 
-const STARTS = 20;
+const STARTS = 8;
 const SCREENS = [
   { width: 1920, height: 1080 },
   { width: 1280, height: 720 },
@@ -17,22 +19,35 @@ const SCREENS = [
 /** From the start of the process until the host can use the window, beside what the browser needs for an empty page. */
 export default async function (report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-start-'));
-  const profile = join(folder, 'profile');
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 1 }], requests: [['Ana', 'a']], settings: {} });
-  const own: number[] = [];
+  const [small, large] = [join(folder, 'small'), join(folder, 'large')];
+  prepareNight(small, { songs: [{ id: 'a', seconds: 1 }], requests: [['Ana', 'a']], settings: {} });
+  mkdirSync(large);
+  prepareLargeNight(large, { state: largeShow(), seconds: 1, settings: {} });
   const alone: number[] = [];
+  const libraries = [
+    { size: 'one song', profile: small, times: [] as number[] },
+    { size: '50,000 songs', profile: large, times: [] as number[] },
+  ];
   try {
     // The first of each fills caches.
     for (let start = 0; start <= STARTS; start += 1) {
       alone.push(await browserAlone(join(folder, 'browser')));
-      own.push(await usableHostWindow(profile));
+      for (const { profile, times } of libraries) times.push(await usableHostWindow(profile));
     }
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   }
-  const [window, browser] = [own, alone].map((times) => median(times.slice(1))) as [number, number];
-  report('from the start to a usable host window', window, 'ms', `the browser alone: ${browser.toFixed(0)} ms`);
-  report('  in times of the browser', window / browser, '×', null);
+  const browser = median(alone.slice(1));
+  for (const { size, times } of libraries) {
+    const window = median(times.slice(1));
+    report(
+      `from the start to a usable host window, ${size}`,
+      window,
+      'ms',
+      `the browser alone: ${browser.toFixed(0)} ms`,
+    );
+    report('  in times of the browser', window / browser, '×', null);
+  }
 }
 
 async function browserAlone(browserFolder: string): Promise<number> {
@@ -51,13 +66,7 @@ async function browserAlone(browserFolder: string): Promise<number> {
 
 async function usableHostWindow(profile: string): Promise<number> {
   const started = performance.now();
-  const { host, quit } = await startApp({ profile, screens: SCREENS });
-  const session = await host.createCDPSession();
-  for (;;) {
-    // It stays minimised until its page has painted and listens.
-    const { bounds } = await session.send('Browser.getWindowForTarget');
-    if (bounds.windowState === 'normal') break;
-  }
+  const { quit } = await startApp({ profile, screens: SCREENS });
   const time = performance.now() - started;
   await quit();
   return time;

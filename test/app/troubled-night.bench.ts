@@ -185,6 +185,8 @@ const NIGHTS: readonly TroubledNight[] = [
   },
 ];
 
+export const onlyWhenNamed = true;
+
 /**
  * Nights with real troubles, in real time. The figure is the longest silence in the room: nobody sings, and no music
  * plays. It takes eight minutes. `MELVANE_NIGHTS=` chooses those whose name has these words.

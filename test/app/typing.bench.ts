@@ -6,7 +6,7 @@ import type { Report } from '../../tools/bench.ts';
 import { largeShow } from '../fixtures/large-show.ts';
 import { prepareLargeNight } from './large-night.ts';
 import { mainLoopShare } from './main-loop-share.ts';
-import { startApp } from './start-app.ts';
+import { SETTLED_AFTER_MS, startApp } from './start-app.ts';
 
 const WORDS = ['midnight', 'broken', 'golden', 'paper', 'letters', 'tonight'];
 const BETWEEN_KEYS_MS = 120;
@@ -19,8 +19,7 @@ export default async function (report: Report): Promise<void> {
   try {
     const { host, processId } = app;
     const field = await host.waitForSelector('nav input[type=search]');
-    // What the start leaves to do is done by then.
-    await wait(5_000);
+    await wait(SETTLED_AFTER_MS);
     const without = await mainLoopShare(processId, wait(3_000));
     const type = async () => {
       for (const word of WORDS) {

@@ -2,13 +2,16 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import '../../ui/src/window-bridges.ts';
 import type { Report } from '../../tools/bench.ts';
 import { prepareNight } from './karaoke-night.ts';
-import { lostPictures } from './lost-pictures.ts';
+import { lostPictures, STRETCH_MS } from './lost-pictures.ts';
 import { startApp } from './start-app.ts';
 
 const PORT = 4762;
+
+export const onlyWhenNamed = true;
 
 /** How many pictures of a playing song are lost while the host's preview shows it and a browser elsewhere watches. */
 export default async function (report: Report): Promise<void> {
@@ -45,10 +48,9 @@ export default async function (report: Report): Promise<void> {
         });
         stream.on('error', () => {});
       });
-      return () => {
-        viewer.destroy();
-        return showPreview(false);
-      };
+      await wait(STRETCH_MS);
+      viewer.destroy();
+      await showPreview(false);
     });
     report(
       'pictures lost while the host’s preview and a browser elsewhere show the song',

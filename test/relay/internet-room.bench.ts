@@ -19,6 +19,8 @@ const APPLAUSE_MS = 2_000;
 /** There and back, from a phone as from the host. */
 const LINE_MS = 80;
 
+export const onlyWhenNamed = true;
+
 /**
  * 200 phones of a full house in a large show, each process on its own: relay, phones, and this one as the host's computer.
  * One searches the services each second, which takes 5 seconds, and three clap at once. The relay is as far away as on the

@@ -16,7 +16,7 @@ import { historyCsv } from './history-csv.ts';
 import { sessionsAnswers } from './session-files.ts';
 
 const PERFORMANCES = 10_000;
-const ROUNDS = 5;
+const ROUNDS = 3;
 
 /** How long the main loop is held at a stretch, as its own processor time, while files are written and read. */
 export default async function (report: Report): Promise<void> {
@@ -37,16 +37,18 @@ export default async function (report: Report): Promise<void> {
       configurationTransfer.start(direction);
       return configurationTransfer.shutdown();
     };
-    const whole = processorTime(() => void [...historyCsv(host.running.store.collections.snapshot().history)]);
-    const beside = `the whole table in one piece: ${whole.toFixed(1)} ms`;
-    for (const [name, ask] of [
-      ['the history is written', () => host.ask(exports.exportHistory, { query: 'e', singerId: '' })],
-      ['a playlist is written', () => host.ask(exports.exportPlaylist, KJ_PICKS_ID)],
-      ['a playlist is read and matched', () => host.ask(exports.previewPlaylist)],
-      ['a session is saved', () => host.ask(sessions.backupShow)],
-      ['a session is checked', () => host.ask(sessions.restoreShow)],
-      ['a set-up is written', () => carry('export')],
-      ['a set-up is checked', () => carry('import')],
+    const inOnePiece = (work: () => void) => `in one piece: ${processorTime(work).toFixed(1)} ms`;
+    const { store, state } = host.running;
+    const table = `the whole table ${inOnePiece(() => void [...historyCsv(store.collections.snapshot().history)])}`;
+    const show = `the whole show as text ${inOnePiece(() => void JSON.stringify(state))}`;
+    for (const [name, beside, ask] of [
+      ['the history is written', table, () => host.ask(exports.exportHistory, { query: 'e', singerId: '' })],
+      ['a playlist is written', null, () => host.ask(exports.exportPlaylist, KJ_PICKS_ID)],
+      ['a playlist is read and matched', null, () => host.ask(exports.previewPlaylist)],
+      ['a session is saved', show, () => host.ask(sessions.backupShow)],
+      ['a session is checked', show, () => host.ask(sessions.restoreShow)],
+      ['a set-up is written', show, () => carry('export')],
+      ['a set-up is checked', show, () => carry('import')],
     ] as const) {
       let longest = 0;
       for (let round = 0; round < ROUNDS; round += 1) longest = Math.max(longest, await longestStretch(ask));

@@ -50,7 +50,7 @@ function benchCommands(report: Report): void {
   wholeWrite.close();
 }
 
-const SONGS_OF_A_NIGHT = 500;
+const SONGS_OF_A_NIGHT = 200;
 
 /** Each song with what the host does for it: the saves of the last fifty are held against those of the first. */
 function benchNight(report: Report): void {

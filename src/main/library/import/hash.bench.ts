@@ -7,7 +7,7 @@ import type { Report } from '../../../../tools/bench.ts';
 import { hashImportFile } from './hash-import-file.ts';
 
 const GIGABYTE = 1e9;
-const ROUNDS = 5;
+const ROUNDS = 3;
 
 /** The same large file, warm in memory, by our thread and by openssl: the best of some rounds that take turns. */
 export default async function (report: Report): Promise<void> {

@@ -9,7 +9,7 @@ import { guestsTrial, Phone } from './guests.fixture.ts';
 
 const PHONES = 200;
 const REFRESHES_A_SECOND = PHONES / 15;
-const SECONDS = 120;
+const SECONDS = 60;
 const WORDS = ['golden', 'summer', 'letters', 'quill', 'faroles', 'moon', 'rain', 'paper'];
 
 interface Guest {

@@ -23,6 +23,8 @@ const FIRST_SONG = 9_000;
 const CHANGE_EVERY_MS = 2_000;
 const SONGS_IN_A_PAGE = 50;
 
+export const onlyWhenNamed = true;
+
 /** The guests of a full room look for songs, each for another one, while the host keeps changing the show. */
 export default async function (report: Report): Promise<void> {
   await benchSearches(report, {
@@ -30,6 +32,7 @@ export default async function (report: Report): Promise<void> {
     // After so long the application gives them up.
     karaokeNerds: () => silence(10_000),
     youTube: () => silence(25_000),
+    sights: ['own'],
     // The host has more than a page of them.
     textFor: ({ title, artist }) => `${title.replace(/ \d+$/, '')} ${artist}`,
   });
@@ -37,6 +40,7 @@ export default async function (report: Report): Promise<void> {
     name: 'services of 0.5 and 3 s',
     karaokeNerds: () => pass(500),
     youTube: () => pass(3_000),
+    sights: ['own', 'found'],
     textFor: ({ title, artist }) => `${title} ${artist}`,
   });
 }
@@ -45,6 +49,8 @@ interface Services {
   readonly name: string;
   karaokeNerds(): Promise<void>;
   youTube(): Promise<void>;
+  /** The songs that come into sight: the host's own, and those that the services find. */
+  readonly sights: readonly ('own' | 'found')[];
   /** What a guest types who wants this song. */
   textFor(song: LibraryVersion): string;
 }
@@ -92,15 +98,20 @@ async function benchSearches(report: Report, services: Services): Promise<void> 
   trial.close();
 
   const on = (count: number) => `on ${count} of ${PHONES} phones`;
-  for (const songs of ['own', 'found'] as const) {
+  for (const songs of services.sights) {
     const times = reports.map(({ [songs]: after }) => after ?? Number.POSITIVE_INFINITY);
     const seen = on(times.filter(Number.isFinite).length);
     report(`until ${songs} songs are in sight, slowest phone; ${services.name}`, Math.max(...times) / 1000, 's', seen);
   }
   const blocked = reports.reduce((sum, phone) => sum + phone.blocked, 0) / reports.length;
   const more = on(reports.filter(({ getsMore }) => getsMore).length);
-  report('of the time buttons are blocked', blocked * 100, '%', `"Load more songs" works ${more}`);
-  report('of the main loop', share * 100, '%', `${Math.round((searches / passed) * 1000)} searches a second`);
+  report(`of the time buttons are blocked; ${services.name}`, blocked * 100, '%', `"Load more songs" works ${more}`);
+  report(
+    `of the main loop for ${PHONES} searching phones; ${services.name}`,
+    share * 100,
+    '%',
+    `${Math.round((searches / passed) * 1000)} searches a second`,
+  );
 }
 
 /** Two pages and a few videos for every text. */

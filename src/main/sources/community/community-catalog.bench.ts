@@ -55,7 +55,7 @@ export default async function (report: Report): Promise<void> {
   rmSync(folder, { recursive: true });
 
   const [first = 0, ...others] = holds;
-  const beside = `the first ${first.toFixed(1)} ms`;
+  const beside = `the first, after the library has changed: ${first.toFixed(1)} ms`;
   report('the main loop is held at most, a search of the Karaoke Nerds catalog', median(others), 'ms', beside);
 }
 

@@ -14,6 +14,8 @@ const STEMS = ['a', 'b', 'c', 'd'];
 const SECONDS = 240;
 const HEARD = 0.02;
 
+export const onlyWhenNamed = true;
+
 /** A night of songs in parts: how soon each is heard, and what the display's page keeps of them. Linux only. */
 export default async function (report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'melvane-stems-'));

@@ -51,7 +51,9 @@ export function createHostEntrance(
     entrance.splash = null;
     splash
       .giveWayTo(hostWindow)
-      .catch(running.reportFault)
+      .catch((error: unknown) => {
+        if (!running.shuttingDown) running.reportFault(error);
+      })
       .finally(() => resolve(hostWindow));
   };
 

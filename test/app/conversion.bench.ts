@@ -17,7 +17,11 @@ export const onlyWhenNamed = true;
 /** How many pictures of a playing song are lost while a disc is converted, in turn with stretches without it. */
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-conversion-'));
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 120 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, {
+    songs: [{ id: 'a', seconds: 120, size: '1920x1080' }],
+    requests: [['Ana', 'a']],
+    settings: {},
+  });
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });
   try {
     const display = await app.display();

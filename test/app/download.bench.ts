@@ -27,7 +27,7 @@ export default async function (report: Report): Promise<void> {
     `echo "QMR_ID:$id"; cp '${long}' video.f137.mp4 && ffmpeg -v error -i video.f137.mp4 -c copy video.mp4`,
   );
   const settings = { ytDlpExecutable, karaokeNerdsCacheDirectory: join(profile, 'videos') };
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 900 }], requests: [['Ana', 'a']], settings });
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 900, size: '1920x1080' }], requests: [['Ana', 'a']], settings });
   makeSong(long, { id: 'long', seconds: VIDEO_SECONDS });
 
   const app = await startApp({ profile, screens: [{ width: 1920, height: 1080 }] });

@@ -20,7 +20,7 @@ const SONGS = [
 const ROUNDS = 5;
 
 const SONG_SECONDS = 230;
-const SILENCE_MS = 15_000;
+const SILENCE_MS = 20_000;
 
 export default async function (report: Report): Promise<void> {
   await measureSizes(report);
@@ -91,7 +91,7 @@ async function measureNight(report: Report): Promise<void> {
     await host.evaluate(() => qmr.command({ type: 'stop' }));
     await wait(SILENCE_MS);
     const late = await play(host, display);
-    report('from Play to the moving picture after 15 s of silence', late.movedAt - late.startedAt, 'ms', null);
+    report('from Play to the moving picture after 20 s of silence', late.movedAt - late.startedAt, 'ms', null);
   } finally {
     await app.quit();
     rmSync(profile, { recursive: true, force: true });

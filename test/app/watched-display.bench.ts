@@ -7,7 +7,7 @@ import type { Report } from '../../tools/bench.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
-const STRETCH_MS = 5000;
+const STRETCH_MS = 3000;
 /** Until the banner's words come in. */
 const ARRIVAL_MS = 4000;
 const TICKS_PER_SECOND = 100;

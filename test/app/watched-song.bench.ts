@@ -17,7 +17,7 @@ export const onlyWhenNamed = true;
 export default async function (report: Report): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'melvane-watched-'));
   prepareNight(profile, {
-    songs: [{ id: 'a', seconds: 120 }],
+    songs: [{ id: 'a', seconds: 120, size: '1920x1080' }],
     requests: [['Ana', 'a']],
     settings: { singerScreenEnabled: true, singerScreenPort: PORT },
   });

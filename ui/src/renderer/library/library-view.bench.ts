@@ -39,7 +39,7 @@ export default async function (report: Report): Promise<void> {
     await page.evaluate(untilIdle);
     await page.focus('input[type=search]');
     tell('the first letter of a search', await press('a'));
-    tell('its songs', [await readTime('foundAfter')]);
+    tell('the songs with that letter', [await readTime('foundAfter')]);
     const found: number[] = [];
     const letters = await inTurn(Array(TIMES).fill('a'), async () => {
       await press('Backspace');
@@ -48,7 +48,7 @@ export default async function (report: Report): Promise<void> {
       return shown[0] ?? 0;
     });
     tell('a letter that 40,000 songs have', letters);
-    tell('its songs', found);
+    tell('the songs with that letter', found);
     tell('each further letter', await press(...'r of fire'.split('').map((letter) => letter as KeyInput)));
     await press(...Array<KeyInput>(8).fill('Backspace'));
 

@@ -1,4 +1,4 @@
-/** Of this thread: what the computer does besides doesn't count. */
+/** Of this thread: what the computer does besides doesn't count. Linux may count it in steps of 4 ms. */
 function usedMs(): number {
   const { user, system } = process.threadCpuUsage();
   return (user + system) / 1000;

@@ -59,7 +59,6 @@ export default async function (report: Report): Promise<void> {
   report('the main loop is held at most, a search of the Karaoke Nerds catalog', median(others), 'ms', beside);
 }
 
-/** In processor time, whatever else the computer does. */
 async function longestTurn(work: Promise<void>): Promise<number> {
   let isOver = false;
   const over = work.finally(() => {
@@ -67,10 +66,10 @@ async function longestTurn(work: Promise<void>): Promise<number> {
   });
   let longest = 0;
   while (!isOver) {
-    const before = process.threadCpuUsage();
+    // Processor time is counted in steps that are longer than such a turn.
+    const start = performance.now();
     await nextTurn();
-    const { user, system } = process.threadCpuUsage(before);
-    longest = Math.max(longest, (user + system) / 1000);
+    longest = Math.max(longest, performance.now() - start);
   }
   await over;
   return longest;

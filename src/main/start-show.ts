@@ -106,7 +106,7 @@ export async function startShow(
   running.publishSettings();
   running.broadcast();
   host.loadPage().catch(reportFault);
-  // The first save goes through all of the show, later ones through what has changed.
+  // The first save goes through all of the show: the host needn't wait for it, and nor need his first change.
   void entrance.whenReady().then(() => {
     if (!running.shuttingDown) parts.changes?.saveOrTell(running.state);
   });
@@ -158,7 +158,7 @@ async function openShow(running: Running, parts: RunningParts, services: Service
 
 /**
  * Whatever was asked of the show in an earlier run no longer counts, and a song that played then is paused. It holds from
- * here on, before anybody can ask for anything, and is saved with the first change. Without one the next start does the same.
+ * here on, before anybody can ask for anything, and is saved later. If that never happens, the next start does the same.
  */
 function renewHostEpoch({ store, state, installShowState }: Running): void {
   const { playback, ...show } = compactShow(state);

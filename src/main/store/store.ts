@@ -119,7 +119,7 @@ export class Store {
     }
   }
 
-  /** A show that couldn't be saved is the current one all the same: guests also build on it, and the next save has it. */
+  /** A show that isn't saved, or can't be, is the current one all the same: guests build on it, and the next save has it. */
   goOnFrom(state: ShowState): void {
     this.#show.goOnFrom(state);
   }

@@ -67,6 +67,8 @@ export function drawLyrics(
   }
   context.clearRect(0, 0, width, height);
   context.setTransform(scale, 0, 0, scale, left, top);
+  // Else the browser takes letters for smaller than they are, and leaves out edges that reach into the changed lines.
+  context.textRendering = 'geometricPrecision';
   for (const page of pages.filter((each) => isShown(each, time))) {
     context.globalAlpha = opacityOf(page, time);
     for (const [index, line] of page.lines.entries()) {

@@ -167,6 +167,12 @@ test('the words look as if each frame drew them all, and nothing is drawn while 
     lines: [
       { box: null, leadIn: { x: 0, startSeconds: 2 }, syllables: [sing(3, 'Seven'), sing(4, 'teen')] },
       { box: null, leadIn: null, syllables: [sing(5, 'umbrel'), sing(6, 'las')] },
+      // Each reaches a little further into the first line.
+      ...Array.from({ length: 40 }, (_, place) => ({
+        box: { x: 15 * place, y: 155 + place / 4, width: 30, height: 50 },
+        leadIn: null,
+        syllables: [sing(20, 'g')],
+      })),
     ],
   };
   const countIn = { ...colors, startSeconds: 0, endSeconds: 3, stepSeconds: 1, steps: 3, box: null };

@@ -18,6 +18,13 @@ test('files are looked after while the host has hidden his own songs, too', asyn
   await vi.waitFor(() => expect(host.state.current.missingMedia).toEqual(new Set(['gone'])));
 });
 
+test('what the host does before the library is followed holds: his window is in sight already', () => {
+  const host = startHost();
+  host.state.change({ sortOverride: 'title-asc' });
+  followLibrary(host.bridge, host.state, host.notices);
+  expect(host.state.current.sortOverride).toBe('title-asc');
+});
+
 test('during an import the file names are asked for now and then, and once more at its end', () => {
   vi.useFakeTimers();
   const host = startHost();

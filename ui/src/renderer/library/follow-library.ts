@@ -39,12 +39,6 @@ export function followLibrary(bridge: HostBridge, state: LiveRecord<HostState>, 
       };
     },
   );
-  // Another starting order counts at once.
-  follow(
-    state,
-    ({ settings }) => [settings.libraryDefaultSort],
-    () => void state.change({ sortOverride: null }),
-  );
   follow(
     state,
     (current) => [allowedLibrary(current), current.fileNames],

@@ -56,6 +56,12 @@ export function connectHost(host: Host): void {
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);
   searchTypedText(host);
+  // Another starting order counts at once.
+  follow(
+    state,
+    ({ settings }) => [settings.libraryDefaultSort],
+    () => void state.change({ sortOverride: null }),
+  );
   followCollections(host);
   followAccounts(host);
   follow(

@@ -136,9 +136,8 @@ test('a song that has to come anew, or whose line is dead, starts by itself once
     throw new NoConnection('No answer.');
   };
   endSong();
-  await expect.poll(() => music).toEqual(['bridge']);
-  expect(services.showAutomation.waits).toBe(true);
-  expect(notices()).toEqual(['Passed over until the song can start: Bo. No answer.']);
+  await expect.poll(notices).toEqual(['Passed over until the song can start: Bo. No answer.']);
+  expect([services.showAutomation.waits, music]).toEqual([true, ['bridge']]);
   // The host’s own Play says what is missing, and leaves the rest to the show.
   expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
   expect(services.showAutomation.advances).toBe(true);

@@ -3,6 +3,8 @@ import { defineConfig } from 'vitest/config';
 import { closingLine } from './tools/closing-line.ts';
 
 const inBrowser = ['test/app/**/*.test.ts', '**/*.browser.test.ts'];
+/** What a test waits for comes late on a busy machine, and each second in which nothing runs counts. */
+const patiently = { poll: { timeout: 10_000 } };
 
 export default defineConfig({
   test: {
@@ -16,6 +18,7 @@ export default defineConfig({
           include: ['{src,ui,test,tools}/**/*.test.{ts,tsx}'],
           exclude: inBrowser,
           testTimeout: 20_000,
+          expect: patiently,
           sequence: { groupOrder: 0 },
         },
       },
@@ -29,8 +32,7 @@ export default defineConfig({
           env: { NODE_ENV: 'production' },
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // On a busy machine a browser may take long.
-          expect: { poll: { timeout: 10_000 } },
+          expect: patiently,
           // Each file starts a browser of its own, which keeps about one core busy, and more in its first seconds.
           maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.6)),
           sequence: { groupOrder: 1 },

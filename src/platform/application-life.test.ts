@@ -167,7 +167,7 @@ test.runIf(process.platform !== 'win32')('it ends, and starts anew, although a t
   const application = start(join(folder, 'profile'));
   await happened('holds');
   tell(application.id, `hang ${sign}`);
-  await expect.poll(() => existsSync(sign), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => existsSync(sign)).toBe(true);
   tell(application.id, 'relaunch\nquit');
   expect(await application.ended).toBe('SIGKILL');
   const [, anew] = await happened('holds', 2);

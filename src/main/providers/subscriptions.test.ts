@@ -22,7 +22,6 @@ interface Kind {
   readonly troubles: Readonly<Record<string, Trouble['answer'] & {}>>;
 }
 
-const patiently = { timeout: 10_000 };
 const never = new AbortController().signal;
 const answer = (status: number, type: string, content: string | Buffer) => ({ status, type, content });
 const KINDS: readonly Kind[] = [
@@ -106,7 +105,7 @@ describe.each(KINDS)('$name:', (kind) => {
     await provider.restore();
     expect(account.status).toMatchObject({ state: 'disconnected', message: away, retrySavedSignIn: true });
     trial.service.trouble('/', null);
-    await expect.poll(state, patiently).toBe('connected');
+    await expect.poll(state).toBe('connected');
   });
 
   test('who signs out while there is no line stays out', async () => {
@@ -175,7 +174,7 @@ describe.each(KINDS)('$name:', (kind) => {
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
-    await expect.poll(() => progress('song-17')?.phase, patiently).toBe('downloading');
+    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
     await trial.provider.account.disconnect();
     const { id } = await queued;
     expect(mediaOf(id)).toBeNull();
@@ -189,7 +188,7 @@ describe.each(KINDS)('$name:', (kind) => {
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'drops' });
     const queued = trial.queue('17');
-    await expect.poll(() => progress('song-17')?.phase, patiently).toBe('downloading');
+    await expect.poll(() => progress('song-17')?.phase).toBe('downloading');
     await trial.provider.shutdown();
     await queued;
     expect(mediaOf('song-17')).toBeNull();
@@ -202,7 +201,7 @@ describe.each(KINDS)('$name:', (kind) => {
     await trial.provider.signInWithFile();
     trial.service.trouble(trial.recordings, { answer: 'never' });
     const { id } = await trial.request('17');
-    await expect.poll(() => trial.asked(trial.recordings), patiently).toBe(1);
+    await expect.poll(() => trial.asked(trial.recordings)).toBe(1);
     const { policy } = trial.running.state;
     trial.running.perform({ type: 'setPolicy', policy: { ...policy, excludeVersionIds: [id] } }, 'host');
     await trial.provider.songs.idle();
@@ -278,7 +277,7 @@ describe.each(KINDS)('$name:', (kind) => {
     expect(preparation.hindrance(song.id)).toMatch(/could not be reached/);
     await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id]));
     trial.service.trouble('/', null);
-    await expect.poll(() => preparation.hindrance(song.id), patiently).toBeNull();
+    await expect.poll(() => preparation.hindrance(song.id)).toBeNull();
   });
 
   test('a service that has trouble of its own keeps no recording from its start', async () => {

@@ -11,7 +11,6 @@ beforeEach(async () => {
 });
 afterEach(() => trial.end());
 
-const patiently = { timeout: 10_000 };
 const find = () => trial.provider.search.search('umbrella');
 
 test('a saved password signs the host in again, and is forgotten when the service refuses it', async () => {
@@ -69,14 +68,14 @@ test('a renewal that nobody answers ends nothing, and is tried again until the s
   };
   await loseSession();
   trial.service.trouble('/authenticate', null);
-  await expect.poll(() => account.signIn !== null && account.signIn !== signIn, patiently).toBe(true);
+  await expect.poll(() => account.signIn !== null && account.signIn !== signIn).toBe(true);
   expect(right?.ended.aborted).toBe(false);
 
   await loseSession();
   expect(right?.ended.aborted).toBe(false);
   trial.standIn.login.password = 'another';
   trial.service.trouble('/authenticate', null);
-  await expect.poll(() => right?.ended.reason?.message, patiently).toMatch(/^Party Tyme did not accept/);
+  await expect.poll(() => right?.ended.reason?.message).toMatch(/^Party Tyme did not accept/);
   expect(account.status.state).toBe('disconnected');
 });
 
@@ -94,7 +93,7 @@ test('the host needn’t wait for a renewal that hangs, and a new sign-in withou
   trial.service.trouble('/authenticate', { answer: 'never', times: 1 });
   trial.standIn.forgetSessions();
   const found = find();
-  await expect.poll(() => trial.asked('/authenticate'), patiently).toBe(2);
+  await expect.poll(() => trial.asked('/authenticate')).toBe(2);
   await trial.provider.signInWithFile();
   expect(await found).toMatchObject({ status: 'ok' });
   trial.service.trouble('/', { answer: 'cut' });

@@ -302,5 +302,5 @@ test('of a killed run goes what this profile has noted; what isn’t ours stays,
   rmSync(odd, { recursive: true });
   await last.view(last.notice?.id, open);
   expect(opened).toEqual([odd, cache]);
-  await expect.poll(() => last.notice, { timeout: 10_000 }).toBeNull();
+  await expect.poll(() => last.notice).toBeNull();
 });

@@ -57,7 +57,7 @@ export async function startApp({
   await rm(addressFileOf(profile), { force: true });
   const child = spawn(process.execPath, ['src/main/start.ts', `--user-data-dir=${profile}`, ...others], {
     cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,
       MELVANE_TEST_SCREENS: screens.map(({ width, height }) => `${width}x${height}`).join(','),
@@ -66,6 +66,10 @@ export async function startApp({
       ...environment,
     },
   });
+  // Through the console, which shows what a test has printed only when it fails.
+  for (const output of [child.stdout, child.stderr]) {
+    output.setEncoding('utf8').on('data', (text: string) => console.error(text.trimEnd()));
+  }
   const exit = once(child, 'exit');
   return follow(profile, {
     id: Number(child.pid),

@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect as connectTls, type TLSSocket } from 'node:tls';
-import { afterAll, afterEach, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import type { GuestCall } from '../guests/answer-guest-call.ts';
 import { ask, prepareListener, SESSION } from './https.fixture.ts';
 import { type HostReply, type PrivateHttps, type PrivateHttpsOptions, startPrivateHttps } from './private-https.ts';
@@ -158,6 +158,8 @@ test('whoever still sends reads the refusal before the connection ends', async (
 });
 
 test('an answer that fails, or is too long, says so and nothing more', async () => {
+  // What the thread prints passes here.
+  using printed = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
   const replies = [
     () => Promise.reject(new Error('A secret.')),
     async () => ({ status: 200, body: 'x'.repeat(2 * 1024 * 1024) }),
@@ -166,4 +168,5 @@ test('an answer that fails, or is too long, says so and nothing more', async () 
   expect(await snapshot(origin)).toMatchObject({ status: 500, text: '{"error":"Request could not be completed."}' });
   expect(await snapshot(origin)).toMatchObject({ status: 503, text: '{"error":"Response is unavailable."}' });
   expect((await page(origin)).status).toBe(200);
+  await expect.poll(() => printed.mock.calls.join()).toContain('A secret.');
 });

@@ -44,7 +44,7 @@ test.each([
       ],
       settings: {},
     });
-    const { host, kill } = await startApp({ profile, screens: [{ width: 1280, height: 800 }] });
+    const { host, quit, kill } = await startApp({ profile, screens: [{ width: 1280, height: 800 }] });
     onTestFinished(kill);
     const says = (text: string) => host.waitForSelector(`main ::-p-text(${text})`);
     /** What has no role of its own. */
@@ -92,6 +92,7 @@ test.each([
       ['Sea Shanties', 'Ana', 'b'],
       ['Sea Shanties', 'Ben', 'b'],
     ]);
+    expect(await quit()).toBe(0);
   },
 );
 

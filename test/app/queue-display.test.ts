@@ -86,8 +86,10 @@ test('the queue display turns its pages, and fills its monitor again after a res
   const remembered = () => readFileSync(join(profile, 'queue-display-placement.json'), 'utf8');
   await expect.poll(remembered, patiently).toMatch(/"fullscreen": ?true/);
   expect(await app.quit()).toBe(0);
-  const restored = await openQueue(await start());
+  const again = await start();
+  const restored = await openQueue(again);
   await expect.poll(() => placeOf(restored), patiently).toMatchObject({ left: 2720, windowState: 'fullscreen' });
+  expect(await again.quit()).toBe(0);
 }, 120_000);
 
 test('the queue display gives way to the singers, who see the full queue between two songs', async () => {
@@ -109,6 +111,7 @@ test('the queue display gives way to the singers, who see the full queue between
   await expect.poll(fullQueue, patiently).toContain('Between songs');
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   expect(await fullQueue()).toBe(false);
+  expect(await app.quit()).toBe(0);
 }, 120_000);
 
 test('the queue display stays when the singers lose their monitor, and ends with its own', async () => {

@@ -2,18 +2,18 @@ import { mkdirSync, mkdtempDisposableSync, writeFileSync } from 'node:fs';
 import { type ServerResponse, setGlobalProxyFromEnv } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { runCli } from './run.ts';
 import { startStandInHost } from './stand-in-host.fixture.ts';
 
 const QUEUE = { showId: 'show', hostEpoch: 'epoch', revision: 7, truncated: false, requests: [] };
 const DONE = { ok: true, revision: 8 };
 
-let home = mkdtempDisposableSync(join(tmpdir(), 'home-'));
-afterEach(() => {
-  home.remove();
+let home: ReturnType<typeof mkdtempDisposableSync>;
+beforeEach(() => {
   home = mkdtempDisposableSync(join(tmpdir(), 'home-'));
 });
+afterEach(() => home.remove());
 
 async function run(words: readonly string[], environment: Readonly<Record<string, string>> = {}, input = '') {
   const out: string[] = [];

@@ -34,7 +34,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: patiently,
           // Each file starts a browser of its own, which keeps about one core busy, and more in its first seconds.
-          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.6)),
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.7)),
           sequence: { groupOrder: 1 },
         },
       },

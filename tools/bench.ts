@@ -10,7 +10,7 @@ export type Bench = (report: Report) => void | Promise<void>;
 
 interface BenchFile {
   readonly default: Bench;
-  /** It takes minutes, and is left out where no words are given. */
+  /** It takes long, and is left out where no words are given. */
   readonly onlyWhenNamed?: true;
 }
 
@@ -29,5 +29,6 @@ if (import.meta.main) {
     if (words.length === 0 && bench.onlyWhenNamed) leftOut.push(basename(file, '.bench.ts'));
     else await bench.default(report);
   }
-  if (leftOut.length > 0) console.log(`Each of these takes minutes, and runs when it is named: ${leftOut.join(', ')}`);
+  if (leftOut.length > 0)
+    console.log(`Each of these takes a minute or more, and runs when it is named: ${leftOut.join(', ')}`);
 }

@@ -10,7 +10,7 @@ import { prepareNight } from './karaoke-night.ts';
 import { prepareLargeNight } from './large-night.ts';
 import { startApp } from './start-app.ts';
 
-const STARTS = 6;
+const STARTS = 5;
 const SCREENS = [
   { width: 1920, height: 1080 },
   { width: 1280, height: 720 },

@@ -89,11 +89,9 @@ export class PartyTymeApi {
     });
   }
 
-  /** Where a video lies for a while. The account has Premium. */
+  /** Where a video lies for a while. Only an account with Premium may use it. */
   async videoAddress(session: PartyTymeSession, videoId: string, signal: AbortSignal): Promise<URL> {
     const { siteOrigin, apiOrigin, videoOrigins } = this.#addresses;
-    const reply = await this.#ask('search', session, { id: videoId, object_type: 'video' }, signal);
-    if (!isOpenVideo(reply, videoId)) throw new PartyTymeError('not-entitled');
     const question = new URLSearchParams({
       version: session.version,
       auth_token: session.authToken,
@@ -108,8 +106,12 @@ export class PartyTymeApi {
       content_page_url: encodeURIComponent(`${siteOrigin}/node/${videoId}`),
       timestamp: unixSeconds(),
     });
-    const player = await this.#page(`${apiOrigin}/embeddedVideoPlayer?${question}`, LARGEST_PLAYER, signal);
-    const address = readVideoAddress(player, videoOrigins[0] ?? '');
+    const player = this.#page(`${apiOrigin}/embeddedVideoPlayer?${question}`, LARGEST_PLAYER, signal);
+    // It is asked for at the same time, and counts only when the video is open.
+    player.catch(() => {});
+    const reply = await this.#ask('search', session, { id: videoId, object_type: 'video' }, signal);
+    if (!isOpenVideo(reply, videoId)) throw new PartyTymeError('not-entitled');
+    const address = readVideoAddress(await player, videoOrigins[0] ?? '');
     if (!address) throw new PartyTymeError('invalid-response');
     return address;
   }

@@ -73,7 +73,10 @@ export class PartyTymeAccess implements Access<PartyTymeStatus> {
   /** Where a video can be had for a while. Refuses when this account may not play it. */
   videoAddress(videoId: string, signal: AbortSignal): Promise<URL> {
     return this.#ask(signal, async (api, signIn, ends) => {
-      if (await api.isPremium(signIn.session, ends)) return api.videoAddress(signIn.session, videoId, ends);
+      // Asked at the same time: a singer waits. Without Premium nobody reads the address.
+      const address = api.videoAddress(signIn.session, videoId, ends);
+      address.catch(() => {});
+      if (await api.isPremium(signIn.session, ends)) return address;
       const lost = new PartyTymeError('not-entitled');
       if (signIn.mayPlay && this.account.signIn === signIn) {
         const { session, accountScope, isRemembered } = signIn;

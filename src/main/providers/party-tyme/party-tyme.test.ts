@@ -1,6 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { json } from '../../../../test/service/exchange.ts';
 import type { PartyTymeService } from '../../../../test/service/party-tyme.ts';
+import type { Trouble } from '../../../../test/service/serve-questions.ts';
 import type { ShowPolicy } from '../../../domain/show/state.ts';
 import { partyTymeTrial, type SubscriptionTrial } from '../subscription-trial.fixture.ts';
 import type { PartyTyme } from './party-tyme.ts';
@@ -169,4 +171,39 @@ test('who loses Premium can’t play on', async () => {
   await expect(trial.provider.songs.authorise(song, new AbortController().signal)).rejects.toThrow(subscription);
   expect(right?.ended.reason.message).toMatch(subscription);
   expect(trial.provider.account.status).toMatchObject({ state: 'connected', premium: false });
+});
+
+const ASKED_BEFORE_A_START = ['/getconfiguration', '/search', '/embeddedVideoPlayer'];
+
+test('a song that is to start waits for the slowest answer, not for one after the other', async () => {
+  await trial.provider.signInWithFile();
+  const song = await trial.queue('17');
+  const before = ASKED_BEFORE_A_START.map(trial.asked);
+  for (const path of ASKED_BEFORE_A_START) trial.service.trouble(path, { answer: 'never' });
+  const stop = new AbortController();
+  const right = trial.provider.songs.authorise(song, stop.signal);
+  right.catch(() => {});
+  await expect.poll(() => ASKED_BEFORE_A_START.map(trial.asked)).toEqual(before.map((times) => times + 1));
+  stop.abort(new Error('Stopped'));
+  await expect(right).rejects.toThrow('Stopped');
+});
+
+const LATE = { lateMs: 100 };
+
+test.each<[what: string, troubles: readonly Trouble[], refusal: RegExp, permissions: string]>([
+  ['an account without Premium', [LATE, { answer: 'cut' }, { answer: 'cut' }], /^An active .* Premium/, 'BASIC'],
+  ['an account that nobody answers for', [{ ...LATE, answer: 'cut' }], /^Party Tyme could not be reached/, 'PR'],
+  [
+    'a closed video',
+    [{}, { ...LATE, answer: json({ objects: [] }) }, { answer: 'cut' }],
+    /^An active .* Premium/,
+    'PR',
+  ],
+])('%s is refused for that, whatever else was answered before', async (_, troubles, refusal, permissions) => {
+  await trial.provider.signInWithFile();
+  const song = await trial.queue('17');
+  trial.standIn.permissions = permissions;
+  for (const [place, trouble] of troubles.entries()) trial.service.trouble(ASKED_BEFORE_A_START[place] ?? '', trouble);
+  await expect(trial.provider.songs.authorise(song, new AbortController().signal)).rejects.toThrow(refusal);
+  expect(trial.provider.account.status).toMatchObject({ state: 'connected', premium: permissions === 'PR' });
 });

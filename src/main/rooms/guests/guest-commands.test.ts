@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
 import { newSecret } from '../../../machine/secrets.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
 import { answerGuestCall } from './answer-guest-call.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
@@ -18,13 +19,18 @@ let trial: GuestsTrial;
 let room: GuestRoom;
 let ana: Phone;
 let sources: ReturnType<GuestProviderCatalog['sources']>;
+let isOffline: boolean;
 
 beforeEach(() => {
   sources = ['local', 'youtube'];
+  isOffline = false;
   trial = guestsTrial(SHOW, {
     sources: () => sources,
     generation: () => '',
-    search: async () => [FOG],
+    async search() {
+      if (isOffline) throw new Refusal('Offline');
+      return [FOG];
+    },
     pageKaraokeNerds: null,
   });
   room = openLanGuestRoom(trial.services.remoteAuthority.getAuthority(), () => {});
@@ -61,6 +67,18 @@ test('a song from elsewhere comes into the library with its request, or not at a
 
   expect(ben.request(room, await findFog(ben)).ok).toBe(true);
   expect(running.state.versions).toHaveLength(3);
+});
+
+test('guests search the services again soon after a failure, also when the clock is set back meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  isOffline = true;
+  expect(await findFog(ana)).toBe('');
+  isOffline = false;
+  // With the network comes the right time.
+  vi.setSystemTime(Date.now() - 2 * 60 * 60_000);
+  vi.advanceTimersByTime(2_000);
+  await expect.poll(() => findFog(ana)).not.toBe('');
 });
 
 test('a request waits until it is known whether the host has that video as a file of his own', async () => {

@@ -42,7 +42,7 @@ export function createRemoteQueue(
     settings: () => running.settings,
     now: Date.now,
   };
-  const songs = new RemoteCatalog(providers, access.now);
+  const songs = new RemoteCatalog(providers, () => performance.now());
   const catalog = new GuestCatalog(access, songs);
   return {
     admissions,

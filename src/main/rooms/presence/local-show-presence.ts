@@ -44,7 +44,7 @@ export function createLocalShowPresence(running: Running, underWay: UnderWay): L
       if (relayOrigin === null) return;
       const deviceProof = () => loadOrCreateRoomDeviceKey(inProfile(ROOM_DEVICE_KEY_FILE));
       const identity = () => localPresenceIdentity(inProfile(CONNECTION_FILE), relayOrigin, deviceProof);
-      heartbeat = new PresenceHeartbeat(createPresenceTransport(relayOrigin, identity), Date.now);
+      heartbeat = new PresenceHeartbeat(createPresenceTransport(relayOrigin, identity));
       heartbeat.setEnabled(await readPresenceConsent(consentFile));
     },
     consent: () => readPresenceConsent(consentFile),

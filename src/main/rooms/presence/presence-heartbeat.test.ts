@@ -33,7 +33,7 @@ beforeEach(() => {
       sent.push(`close ${token}`);
     },
   };
-  presence = new PresenceHeartbeat(transport, Date.now);
+  presence = new PresenceHeartbeat(transport);
   presence.setEnabled(true);
   return () => void vi.useRealTimers();
 });
@@ -81,6 +81,14 @@ test('after the internet room has ended the same show is told again', async () =
   expect(await sentWithin(MINUTE)).toEqual([]);
   presence.setInternetActive(false);
   expect(await sentWithin(0)).toEqual(['enroll', 'heartbeat 1']);
+});
+
+test('the relay hears of the show as before when the clock is set back', async () => {
+  singOn();
+  await sentWithin(0);
+  vi.setSystemTime(Date.now() - 120 * MINUTE);
+  expect(await sentWithin(MINUTE)).toEqual(Array(3).fill('heartbeat 1'));
+  expect(await sentWithin(4 * MINUTE)).toContain('close 1');
 });
 
 test('a writer that comes too late is closed, and quitting waits for it', async () => {

@@ -11,7 +11,6 @@ const LONGEST_REQUEST_MS = 5_000;
  */
 export class PresenceHeartbeat {
   readonly #transport: PresenceTransport;
-  readonly #now: () => number;
   #isEnabled = false;
   #internetIsActive = false;
   #hasEnded = false;
@@ -26,9 +25,8 @@ export class PresenceHeartbeat {
   #writer: PresenceWriter | null = null;
   readonly #closing = new Set<Promise<void>>();
 
-  constructor(transport: PresenceTransport, now: () => number) {
+  constructor(transport: PresenceTransport) {
     this.#transport = transport;
-    this.#now = now;
   }
 
   /** Off also ends the show. On counts from the next song that moves on. */
@@ -51,7 +49,7 @@ export class PresenceHeartbeat {
     const before = this.#observation;
     this.#observation = { generation, position };
     if (before?.generation !== generation || position <= before.position) return;
-    this.#activeUntil = this.#now() + IDLE_GRACE_MS;
+    this.#activeUntil = performance.now() + IDLE_GRACE_MS;
     this.#reconcile();
   }
 
@@ -75,7 +73,7 @@ export class PresenceHeartbeat {
   }
 
   #isActive(): boolean {
-    return !this.#hasEnded && this.#isEnabled && !this.#internetIsActive && this.#activeUntil > this.#now();
+    return !this.#hasEnded && this.#isEnabled && !this.#internetIsActive && this.#activeUntil > performance.now();
   }
 
   #reconcile(): void {
@@ -84,7 +82,7 @@ export class PresenceHeartbeat {
       this.#fallSilent();
       return;
     }
-    const now = this.#now();
+    const now = performance.now();
     if (!this.#heartbeat && this.#nextHeartbeat <= now) this.#startHeartbeat(now);
     const wakeUp = this.#heartbeat ? this.#activeUntil : Math.min(this.#nextHeartbeat, this.#activeUntil);
     this.#timer = setTimeout(() => this.#reconcile(), wakeUp - now).unref();
@@ -125,7 +123,7 @@ export class PresenceHeartbeat {
 
   /** Null: it came too late, and is closed again. */
   async #currentWriter(heartbeat: AbortController, signal: AbortSignal): Promise<PresenceWriter | null> {
-    if (this.#writer && this.#writer.expiresAt > this.#now()) return this.#writer;
+    if (this.#writer && this.#writer.expiresAt > Date.now()) return this.#writer;
     const writer = await this.#transport.enroll(signal);
     if (this.#heartbeat !== heartbeat || signal.aborted || !this.#isActive()) {
       this.#close(writer);

@@ -164,6 +164,7 @@ test('guests who leave in the middle of a search make nobody else wait for the n
 });
 
 test('a relay that refused a try because the phone had gone is soon served the quick way again', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   await client.start({ slug: 'friday' });
   const ask = await phone();
@@ -177,7 +178,8 @@ test('a relay that refused a try because the phone had gone is soon served the q
   await vi.waitUntil(async () => (await refusedBy(relay)) === before + 1, { timeout: 5_000 });
   await relay.trouble('/v1/relay/host/reply', { answer: json(409, {}), isDone: true, times: 1 });
   expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
-  vi.setSystemTime(Date.now() + 60_000);
+  vi.setSystemTime(Date.now() - 2 * 60 * 60_000);
+  vi.advanceTimersByTime(60_000);
   expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
   const { asked, end } = await search(ask, session);
   for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
@@ -186,6 +188,7 @@ test('a relay that refused a try because the phone had gone is soon served the q
 });
 
 test('a relay that wants all answers before the next poll gets them so, and is seldom tried again', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const strict = await startRelay({ takesLateAnswers: false });
   trust(strict);
@@ -210,7 +213,7 @@ test('a relay that wants all answers before the next poll gets them so, and is s
     expect(await found.asked).toMatchObject({ status: 200, body: { items: [{ title: 'Paper Moon' }] } });
     expect(await snapshot).toMatchObject({ status: 200 });
     expect(await refusedBy(strict)).toBe(refused);
-    vi.setSystemTime(Date.now() + 60_000);
+    vi.advanceTimersByTime(60_000);
   }
   await orderly.shutdown();
   await strict.end();

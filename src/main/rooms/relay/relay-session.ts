@@ -208,7 +208,7 @@ export class RelaySession {
 
   /** Phones ask for the show again and again: that answer is missed least. */
   #canTryWith({ operation }: RelayedCall): boolean {
-    return operation === 'snapshot' && this.#sendsFirst && !this.#isTrying && Date.now() >= this.#nextTryAt;
+    return operation === 'snapshot' && this.#sendsFirst && !this.#isTrying && performance.now() >= this.#nextTryAt;
   }
 
   /** Who has only just asked is still there: when the relay refuses his answer after the next poll, it wants it before. */
@@ -219,7 +219,8 @@ export class RelaySession {
     if (!this.#guests) return;
     await this.#sendAfterPoll([await this.#guests.answer(call)], () => {
       // The phone may have gone in this very moment.
-      this.#nextTryAt = Date.now() + Math.min(FIRST_TRY_PAUSE_MS * 2 ** this.#refusedTries, LONGEST_TRY_PAUSE_MS);
+      this.#nextTryAt =
+        performance.now() + Math.min(FIRST_TRY_PAUSE_MS * 2 ** this.#refusedTries, LONGEST_TRY_PAUSE_MS);
       this.#refusedTries += 1;
     });
     this.#isTrying = false;

@@ -70,7 +70,7 @@ export class OwnRecordings {
 
   /** Learns the numbers of what was found, and begins to look at the files that may be the same recordings. */
   learn(basis: string, tracks: readonly CatalogTrack[]): void {
-    this.#confirmed.remember(basis, tracks, Date.now());
+    this.#confirmed.remember(basis, tracks, performance.now());
     if (this.#isLearning) return;
     this.#isLearning = true;
     const numbered = new Set(tracks.filter(({ catalogNumber }) => catalogNumber).map(songIdentity));
@@ -91,7 +91,7 @@ export class OwnRecordings {
   /** Null also when it isn't clear, or when the video itself is here. */
   find(basis: string, remote: LibraryVersion, state: ShowState): string | null {
     const { sourceVisibility } = this.#running.settings;
-    const number = this.#confirmed.numberOf(basis, remote, Date.now());
+    const number = this.#confirmed.numberOf(basis, remote, performance.now());
     const isSought =
       sourceVisibility.local && sourceVisibility.karaokenerds && sourceIsVisible(remote, sourceVisibility);
     const song = songIdentity(remote);

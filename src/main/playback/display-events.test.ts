@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ShowCommand } from '../../domain/show/commands.ts';
 import { type ActiveSong, noActiveSong } from './active-song.ts';
 import { createDisplayEvents } from './display-events.ts';
 import { type SongTrial, songTrial } from './song.fixture.ts';
@@ -15,6 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   trial.close();
+  vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
@@ -52,7 +54,7 @@ test('each failure of the sound output is told, and the last one has to be resum
   await expect.poll(() => trial.warnings).toHaveLength(3);
 });
 
-test('a full disk: the song goes on with one notice, and at its end the host is told to press Skip', async () => {
+test('a full disk: the song goes on with one notice, and at its end the host is warned', async () => {
   const faults = vi.spyOn(console, 'error').mockImplementation(() => {});
   const full = () => {
     throw new Error('database or disk is full');
@@ -66,3 +68,29 @@ test('a full disk: the song goes on with one notice, and at its end the host is 
   await expect.poll(() => trial.warnings).toEqual(['The song is over, but the show could not be saved']);
   expect(faults).toHaveBeenCalledTimes(2);
 });
+
+test.each<[string, readonly ShowCommand[], string]>([
+  ['nothing', [], 'completed'],
+  ['Pause', [{ type: 'pause' }], 'playing'],
+  ['Pause and Play', [{ type: 'pause' }, { type: 'resume' }], 'playing'],
+  ['Stop', [{ type: 'stop' }], 'accepted'],
+])(
+  'the disk is full at the song’s end, and has room after a while; the host pressed %s',
+  async (_, pressed, status) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const save = vi.spyOn(trial.running.store, 'save').mockImplementation(() => {
+      throw new Error('database or disk is full');
+    });
+    const songEnded = vi.spyOn(trial.services.showAutomation, 'songEnded');
+    report({ type: 'ended', generation: 'g1', position: 60 });
+    vi.advanceTimersByTime(10_000);
+    expect(statusOf()).toBe('playing');
+    save.mockRestore();
+    trial.perform(...pressed);
+    vi.advanceTimersByTime(10_000);
+    expect(statusOf()).toBe(status);
+    expect(songEnded).toHaveBeenCalledTimes(status === 'completed' ? 1 : 0);
+    await expect.poll(() => trial.warnings).toHaveLength(1);
+  },
+);

@@ -1,3 +1,4 @@
+import type { ShowPlayback } from '../../domain/show/state.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -10,6 +11,7 @@ import { pauseForOutputLoss } from './output-loss.ts';
 import { stopAutomation } from './show-automation.ts';
 
 const MAX_MESSAGE = 500;
+const SAVE_AGAIN_MS = 3000;
 
 /** Follows what the singer display's page reports of the song: it alone knows where the song really is. */
 export function createDisplayEvents(
@@ -34,16 +36,22 @@ export function createDisplayEvents(
     }
   };
 
-  const complete = (generationId: string) => {
+  /** Until it can be saved: the show would stand still for as long as the host is away. */
+  const complete = (playback: ShowPlayback, isFirst: boolean) => {
     try {
-      if (running.perform({ type: 'complete', generationId }, 'engine').ok) return;
+      if (running.perform({ type: 'complete', generationId: playback.generationId }, 'engine').ok) return;
     } catch (error) {
-      running.reportFault(error);
+      if (isFirst) running.reportFault(error);
     }
+    setTimeout(() => {
+      // Whatever the host did with the song meanwhile, it has another record since then.
+      if (!running.shuttingDown && running.state.playback === playback) complete(playback, false);
+    }, SAVE_AGAIN_MS).unref();
+    if (!isFirst) return;
     warnHost(
       running,
       'The song is over, but the show could not be saved',
-      'Check the free space on the disk, then press Skip to go on with the next song.',
+      'Check the free space on the disk. The show goes on as soon as it can be saved.',
     );
   };
 
@@ -91,7 +99,7 @@ export function createDisplayEvents(
     if (!services.underWay.has('seek') && isWorthKeeping(type, position)) keepPosition(generation, position);
     switch (type) {
       case 'ended':
-        if (status === 'playing') complete(generation);
+        if (status === 'playing') complete(playback, true);
         break;
       case 'output-error':
         return outputFailed(generation, event.revision, event.message);

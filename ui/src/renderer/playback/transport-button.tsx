@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import type { MouseEvent, Ref } from 'react';
 import type { ShortcutActionId } from '../../../../src/domain/settings/shortcuts.ts';
 import { IconButton } from '../../components/button.tsx';
 import type { IconName } from '../../components/icon.tsx';
@@ -15,7 +15,7 @@ export interface TransportButtonProps {
   readonly tip?: string | null;
   readonly isOff: boolean;
   readonly isMain?: boolean;
-  readonly onPress: () => void;
+  readonly onPress: (event: MouseEvent) => unknown;
   readonly ref?: Ref<HTMLButtonElement>;
 }
 
@@ -30,7 +30,7 @@ export function TransportButton({ icon, label, action, tip, isOff, isMain, onPre
       label={label}
       tip={tip ?? hint}
       aria-disabled={isOff || undefined}
-      onClick={() => isOff || onPress()}
+      onClick={(event) => isOff || onPress(event)}
     />
   );
 }

@@ -63,6 +63,17 @@ test.each(['mouse', 'keys'])('Stop pressed twice by %s ends the song, and the mu
   await becomes(silenced).toContain('everything');
 });
 
+test('a double-click on Play/Pause counts once, whether the song pauses or goes on', async () => {
+  const { page, load } = host;
+  await load(START);
+  for (const expected of ['Paused', 'On stage']) {
+    await page.click('[aria-label="Play/Pause"]', { count: 2, delay: 20 });
+    await becomes(stage).toBe(expected);
+    await wait(500);
+    expect(await stage()).toBe(expected);
+  }
+});
+
 test('the popup for key and tempo takes the focus, and gives it back', async () => {
   const { page, load } = host;
   await load(START);

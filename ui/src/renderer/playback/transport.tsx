@@ -118,7 +118,8 @@ function Buttons() {
         action="playPause"
         tip={blocked ? STAGED_BLOCKED : null}
         isOff={!playable}
-        onPress={() => togglePlayback(host)}
+        // The second half of a double-click would take the first one back.
+        onPress={({ detail }) => detail < 2 && togglePlayback(host)}
       />
       <TransportButton
         // The second half of a double-click would end the music, too.

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../../../src/domain/settings/default-settings.ts';
 import { type QueueRequest, type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
+import type { StreamingSource } from '../../../../src/domain/songs/library-version.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { type HostState, INITIAL_HOST_STATE } from '../host/host-state.ts';
 import { turnStatus } from './turn-status.ts';
@@ -76,11 +77,13 @@ test.each<[string, Partial<ShowState>, 'singer' | 'fifo', string[], string[]]>([
   expect(read(change, { settings, missingMedia: new Set(missing) })).toEqual(expected);
 });
 
-test('a slow download is waited for, a failed one is passed over', () => {
-  const source = { provider: 'youtube', videoId: 'umbrellas17' } as const;
+test.each<[StreamingSource, string]>([
+  [{ provider: 'youtube', videoId: 'umbrellas17' }, 'Not downloaded'],
+  [{ provider: 'karafun', catalog: 'catalog', songId: '88214' }, 'Can’t start yet'],
+])('a slow song of %j is waited for, a failed one is passed over: %s', (source, status) => {
   const change = { ...NEXT, versions: VERSIONS.map((version) => ({ ...version, source })) };
   const waiting = { phase: 'waiting', received: 0, total: null, failure: null } as const;
   expect(read(change, { comingSongs: { 'song of duet': waiting } })[0]).toBe('NEXT: Next in queue');
   const failed = { ...waiting, phase: 'failed', failure: 'It is gone.', isStuck: true } as const;
-  expect(read(change, { comingSongs: { 'song of duet': failed } })).toEqual(['Not downloaded', 'NEXT: Next in queue']);
+  expect(read(change, { comingSongs: { 'song of duet': failed } })).toEqual([status, 'NEXT: Next in queue']);
 });

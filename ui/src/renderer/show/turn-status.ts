@@ -24,7 +24,12 @@ export function turnStatus(
   if (obstacle === 'blocked') {
     return request.status === 'staged' ? 'Next · unavailable under current policy' : 'Unavailable under current policy';
   }
-  if (obstacle === 'missing') return preparation ? 'Not downloaded' : 'File missing';
+  if (obstacle === 'missing') {
+    if (!preparation) return 'File missing';
+    // A song of an account may be here already, and wait for its line or its account.
+    const provider = byId.find(show.versions, request.versionId)?.source?.provider;
+    return provider === 'youtube' ? 'Not downloaded' : 'Can’t start yet';
+  }
   if (request.status !== 'staged' && show.promotedRequestId === request.id) return 'Promoted · next';
   if (isNext) return 'Next in queue';
   return rotationMode === 'singer' ? `Round ${request.round}` : 'In request order';

@@ -7,6 +7,8 @@ export interface MediaToolStatus {
   readonly ytDlpVersion: string | null;
   /** It is here, and is what it should be. */
   readonly ytDlpReady: boolean;
+  /** Continues "Install yt-dlp with"; null: one is installed, or we bring it. */
+  readonly installYtDlpWith: string | null;
   readonly ffmpeg: boolean;
   readonly ffprobe: boolean;
   /** What can install those that are missing; null: nothing, or none is missing. */

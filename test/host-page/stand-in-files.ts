@@ -83,6 +83,7 @@ export function answerLibraryFiles({ answer, push }: AnsweredBridge, { state, re
   answer(mediaTools.mediaToolStatus, (channel) => ({
     ytDlpVersion: channel === 'stable' ? '2026.11.23' : null,
     ytDlpReady,
+    installYtDlpWith: null,
     ...{ ffmpeg: true, ffprobe: false, installWith: null },
   }));
   answer(mediaTools.prepareMediaDownloader, (): MediaToolResult => {

@@ -28,5 +28,5 @@ test('only absolute folders of the search path count', () => {
 test('a chosen yt-dlp is never replaced by another copy', async () => {
   const searchPath = join(folder, 'bin');
   expect(await resolveYtDlpExecutable('', searchPath)).toBe(program);
-  await expect(resolveYtDlpExecutable(join(folder, 'nowhere'), searchPath)).rejects.toThrow('yt-dlp was not found.');
+  expect(await resolveYtDlpExecutable(join(folder, 'nowhere'), searchPath)).toBeNull();
 });

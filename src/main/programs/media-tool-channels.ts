@@ -4,6 +4,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { isYtDlpChannel } from '../../shared/yt-dlp-channel.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
+import { resolveYtDlpExecutable, YT_DLP_INSTALLATION } from './yt-dlp-program.ts';
 
 export function mediaToolsAnswers(
   running: Running,
@@ -14,7 +15,9 @@ export function mediaToolsAnswers(
     mediaToolStatus: async (channel) => {
       if (!isYtDlpChannel(channel)) throw new Refusal('Invalid yt-dlp release channel.');
       const [{ version, ready }, tools] = await Promise.all([ytDlp.status(channel), ffmpeg.status()]);
-      return { ytDlpVersion: version, ytDlpReady: ready, ...tools };
+      const isThere = version !== null || (await resolveYtDlpExecutable('')) !== null;
+      const installYtDlpWith = isThere ? null : YT_DLP_INSTALLATION;
+      return { ytDlpVersion: version, ytDlpReady: ready, installYtDlpWith, ...tools };
     },
     prepareMediaDownloader: (channel) => {
       if (running.shuttingDown || !isYtDlpChannel(channel)) throw new Refusal('Cannot prepare this yt-dlp build.');

@@ -63,7 +63,11 @@ export function MediaToolsSettings() {
         </div>
       )}
       {isManaged && status?.ytDlpVersion === null && (
-        <Note>Melvane doesn’t bring this release. It uses the yt-dlp that is installed on this computer.</Note>
+        <Note>
+          {status.installYtDlpWith === null
+            ? 'Melvane doesn’t bring this release. It uses the yt-dlp that is installed on this computer.'
+            : `Melvane doesn’t bring this release. Install yt-dlp with ${status.installYtDlpWith}.`}
+        </Note>
       )}
       <ButtonRow>
         {status && <Note>{toolsText(status)}</Note>}

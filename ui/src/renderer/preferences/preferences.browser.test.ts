@@ -304,6 +304,12 @@ test('a program of the host’s own takes the place of ours, and a set-up that f
   await expect.poll(alert).toBe('Check your connection.');
   await (await control('yt-dlp release')).select('nightly');
   await page.waitForSelector('dialog ::-p-text(It uses the yt-dlp that is installed on this computer.)');
+  await page.evaluate(async () => {
+    const status = await qmr.mediaToolStatus('nightly');
+    Object.assign(qmr, { mediaToolStatus: async () => ({ ...status, installYtDlpWith: '“get yt-dlp”' }) });
+  });
+  await click('Check Again');
+  await page.waitForSelector('dialog ::-p-text(Install yt-dlp with “get yt-dlp”.)');
   await (await control('Custom yt-dlp executable')).type('/opt/yt-dlp');
   await page.waitForSelector('::-p-aria([name="yt-dlp release"]):disabled');
   await click('Save preferences');

@@ -1,12 +1,12 @@
 import { connect } from 'node:net';
 import { freeBytes } from '../../../../machine/free-space.ts';
 import { heardLines } from '../../../../machine/heard-lines.ts';
-import { type ProgramError, runProgram } from '../../../../machine/run-program.ts';
+import { ProgramError, runProgram } from '../../../../machine/run-program.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { NoConnection } from '../../../preparation/preparation-queue.ts';
 import { findFfmpegTool } from '../../../programs/find-executable.ts';
 import type { YtDlpLaunch } from '../../../programs/yt-dlp-launch.ts';
-import { managedYtDlpOptions, ytDlpEnvironment } from '../../../programs/yt-dlp-program.ts';
+import { managedYtDlpOptions, YT_DLP_INSTALLATION, ytDlpEnvironment } from '../../../programs/yt-dlp-program.ts';
 
 const LONGEST_MS = 30 * 60 * 1000;
 /** Each progress is told to the pages. A yt-dlp that prints without end must not fill their memory. */
@@ -71,10 +71,17 @@ export async function fetchVideo(
       lastProgress = performance.now();
       progress(Math.min(Number(percent), 100));
     }),
+  }).catch((error: unknown) => {
+    throw error instanceof ProgramError && error.cause === UNKNOWN_OPTION ? tooOld(launch) : error;
   });
   if (named !== videoId) {
     throw new Refusal('The download did not confirm the selected YouTube recording.');
   }
+}
+
+function tooOld({ canBePrepared }: YtDlpLaunch): Refusal {
+  const remedy = canBePrepared ? 'Prepare a managed build' : `Install the newest with ${YT_DLP_INSTALLATION}`;
+  return new Refusal(`This yt-dlp is too old. ${remedy} or choose a newer one in Preferences.`);
 }
 
 /** What the host reads when yt-dlp gave up. `folder` still has in it what had arrived. */
@@ -82,9 +89,6 @@ export async function fetchingFailure(cause: ProgramError, folder: string): Prom
   if (cause.reason === 'cancelled') return cause;
   if (cause.reason === 'too-long') {
     return new Refusal('Video download exceeded 30 minutes. Retry when the connection is available.');
-  }
-  if (cause.cause === UNKNOWN_OPTION) {
-    return new Refusal('This yt-dlp is too old. Prepare a managed build or choose a newer one in Preferences.');
   }
   if ((await freeBytes(folder)) < LEAST_FREE_BYTES) return new Refusal(NOT_WRITTEN, { cause });
   if (!(await canConnect())) return new NoConnection('YouTube can’t be reached. The download goes on by itself.');

@@ -8,15 +8,18 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { standInYtDlp } from '../../../../../test/fixtures/stand-in-yt-dlp.ts';
 import type { Desktop } from '../../../../platform/platform.ts';
 import { fingerprintMedia } from '../../../media/fingerprint-media.ts';
 import { createSongPreparation } from '../../../preparation/song-preparation.ts';
 import { UNCONNECTED } from '../../../preparation/unconnected-songs.fixture.ts';
+import { mediaToolsAnswers } from '../../../programs/media-tool-channels.ts';
+import { YT_DLP_INSTALLATION } from '../../../programs/yt-dlp-program.ts';
 import { type RunningTrial, runningTrial } from '../../../running.fixture.ts';
 import { LeftFolders } from './left-folders.ts';
 import { VideoSupplier } from './video-supplier.ts';
@@ -123,7 +126,10 @@ test.each([
   ['mute', 'The download did not confirm the selected YouTube recording.'],
   ['both', 'The download did not confirm the selected YouTube recording.'],
   ['vast', 'This video is larger than 2 GB. Choose another recording of the song.'],
-  ['old', 'This yt-dlp is too old. Prepare a managed build or choose a newer one in Preferences.'],
+  [
+    'old',
+    `This yt-dlp is too old. Install the newest with ${YT_DLP_INSTALLATION} or choose a newer one in Preferences.`,
+  ],
 ])('"%s" is no video, and leaves nothing', async (id, sentence) => {
   addVideo(id);
   request(id);
@@ -131,6 +137,40 @@ test.each([
   expect(supplier.queue.failureOf(id)).toBe(sentence);
   expect(supplier.job).toMatchObject({ phase: 'failed', message: sentence });
   expect([trial.running.store.media(id), fileNames()]).toEqual([null, []]);
+});
+
+test('without a yt-dlp that does, the host reads how to get one here', async () => {
+  const { running, services, parts } = trial;
+  vi.stubEnv('HOME', running.profileFolder);
+  vi.stubEnv('PATH', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const failureWith = async (ytDlpExecutable: string, id: string) => {
+    running.writeSettings({ ...running.settings, ytDlpExecutable });
+    addVideo(id);
+    request(id);
+    await supplier.idle();
+    return supplier.queue.failureOf(id);
+  };
+  const { mediaToolStatus } = mediaToolsAnswers(running, services);
+  expect(await mediaToolStatus('stable')).toMatchObject({ ytDlpVersion: null, installYtDlpWith: YT_DLP_INSTALLATION });
+  expect(await failureWith('', 'good-1')).toBe(`yt-dlp was not found. Install it with ${YT_DLP_INSTALLATION}.`);
+  expect(await failureWith('/gone', 'good-2')).toBe(
+    'yt-dlp was not found. Correct your custom executable in Preferences.',
+  );
+  // Where pipx puts it.
+  mkdirSync(join(running.profileFolder, '.local/bin'), { recursive: true });
+  symlinkSync(program, join(running.profileFolder, '.local/bin/yt-dlp'));
+  expect(await failureWith('', 'good-3')).toBeNull();
+  expect(await mediaToolStatus('stable')).toMatchObject({ ytDlpVersion: null, installYtDlpWith: null });
+
+  const builds = { 'stable-2026.11.23-yt-dlp_linux': { bytes: 1, sha256: '0'.repeat(64) } };
+  parts.deployment = { ...running.deployment, ytDlp: { origin: 'https://releases.example', assetOrigins: [], builds } };
+  expect(await failureWith('/gone', 'good-4')).toBe(
+    'yt-dlp was not found. Prepare a managed build or correct your custom executable in Preferences.',
+  );
+  expect(await failureWith(program, 'old')).toBe(
+    'This yt-dlp is too old. Prepare a managed build or choose a newer one in Preferences.',
+  );
 });
 
 test('however much yt-dlp prints, the host’s windows hear of it a few times a second', async () => {

@@ -39,8 +39,6 @@ export interface ConvertibleFile {
   readonly path: string;
   readonly importDirectory: string | null;
   readonly settings: ImportSettings;
-  /** To be awaited before a conversion that takes minutes. */
-  beforeConverting(): Promise<void>;
 }
 
 /** What an import needs of the show. */
@@ -118,10 +116,16 @@ export class ImportBatch {
     const { signal } = this.#cancellation;
     const lyricPairs = (this.#ports.conversion?.selectedExtensions ?? []).map((extension) => `.${extension}`);
     let phase: ImportPhase = 'completed';
+    /** What plays as it is comes first: each of these may take minutes. */
+    const conversions: ImportCandidate[] = [];
     try {
       for await (const candidate of candidates(kind, paths, signal, this.#scanned, lyricPairs)) {
-        await this.#process(candidate);
+        this.#progress = { ...this.#progress, discovered: this.#progress.discovered + 1 };
+        if (candidate.convert) conversions.push(candidate);
+        else await this.#process(candidate);
       }
+      await this.#songs.saveAll();
+      for (const candidate of conversions) await this.#process(candidate);
     } catch (error) {
       phase = 'failed';
       if (!signal.aborted) this.#ports.reportFault(error);
@@ -140,7 +144,6 @@ export class ImportBatch {
     const { path, name, kind, convert } = candidate;
     const { signal } = this.#cancellation;
     if (signal.aborted) throw new ImportCancelled();
-    this.#progress = { ...this.#progress, discovered: this.#progress.discovered + 1 };
     if (candidate.error) {
       const message = unreadableName(path) ?? this.#refusal(kind);
       return this.#publishRow({ name, kind, outcome: 'failed', needsReview: false, message });
@@ -175,13 +178,7 @@ export class ImportBatch {
   async #convert({ path, name, importDirectory }: ImportCandidate): Promise<void> {
     const { conversion } = this.#ports;
     if (conversion === null) throw new Error('There is no conversion for this file.');
-    const file: ConvertibleFile = {
-      path,
-      importDirectory,
-      settings: this.#settings,
-      // Or the songs so far would wait for it, unseen.
-      beforeConverting: () => this.#songs.saveAll(),
-    };
+    const file: ConvertibleFile = { path, importDirectory, settings: this.#settings };
     this.#addOutcome(name, await conversion.convert(file, this.#cancellation.signal));
   }
 

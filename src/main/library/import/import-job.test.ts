@@ -259,8 +259,7 @@ test('videos before a pair are in the library before its conversion begins', asy
   makeVideo(inFolder('a.mp4'), 'red');
   const conversion: ImportConversion = {
     selectedExtensions: ['cdg'],
-    async convert({ beforeConverting, settings }) {
-      await beforeConverting();
+    async convert({ settings }) {
       expect(trial.state.versions).toMatchObject([{ title: 'a' }]);
       expect(settings).toBe(SETTINGS);
       return { outcome: 'duplicate', needsReview: false };
@@ -270,6 +269,29 @@ test('videos before a pair are in the library before its conversion begins', asy
   job.start('files', [inFolder('a.mp4'), inFolder('b.cdg')], SETTINGS);
   await job.wait();
   expect(job.snapshot()).toMatchObject({ imported: 1, duplicates: 1 });
+});
+
+test.each(['folder', 'files'] as const)('no video waits for a conversion: %s', async (kind) => {
+  const pairs = ['a.cdg', 'b.cdg', 'c.cdg'].map((name) => inFolder('Songs', name));
+  const video = inFolder('Songs', 'deep', 'Video.mp4');
+  mkdirSync(inFolder('Songs', 'deep'), { recursive: true });
+  for (const path of [...pairs, video]) writeFileSync(path, path);
+  const songs: (readonly string[])[] = [];
+  const conversion: ImportConversion = {
+    selectedExtensions: ['cdg'],
+    async convert(_, signal) {
+      songs.push(trial.state.versions.map(({ title }) => title));
+      if (songs.length === 2) job.cancel(job.snapshot()?.jobId ?? '');
+      signal.throwIfAborted();
+      return { outcome: 'imported', needsReview: false };
+    },
+  };
+  const job = importJob(conversion);
+  job.start(kind, kind === 'folder' ? [inFolder('Songs')] : [...pairs, video], SETTINGS);
+  await job.wait();
+  expect(songs).toEqual([['Video'], ['Video']]);
+  // The one that was still waiting has been found, but has no result.
+  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', discovered: 4, processed: 3, imported: 2, cancelled: 1 });
 });
 
 test('results are read page by page', async () => {

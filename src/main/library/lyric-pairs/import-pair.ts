@@ -34,8 +34,7 @@ export interface PairImportParts {
   readonly library: ImportLibrary;
 }
 
-/** When it is told of "converting" it can make the import wait, before minutes go by. */
-export type TellProgress = (progress: Partial<Pick<LyricPairImportProgress, 'phase' | 'seconds'>>) => unknown;
+export type TellProgress = (progress: Partial<Pick<LyricPairImportProgress, 'phase' | 'seconds'>>) => void;
 
 type PairOutcome = 'imported' | 'duplicate';
 
@@ -93,7 +92,7 @@ export class PairJob {
     const earlier = await this.#madeEarlier(sources);
     if (earlier) return this.#commit(earlier, staged.metadataPath);
 
-    await this.#tell({ phase: 'converting' });
+    this.#tell({ phase: 'converting' });
     return this.#commit(await this.#render(folder, staged, sources), staged.metadataPath);
   }
 
@@ -114,7 +113,7 @@ export class PairJob {
     const convert = kind === 'cdg' ? convertCdg : convertLrc;
     await convert({ audio, lyrics, output, backdrop }, this.#signal, (seconds) => this.#tell({ seconds }));
     this.#signal.throwIfAborted();
-    await this.#tell({ phase: 'importing' });
+    this.#tell({ phase: 'importing' });
     const track = join(folder.path, TRACK);
     await rename(output, track);
     const fingerprint = await hashImportFile(track, this.#signal, null);

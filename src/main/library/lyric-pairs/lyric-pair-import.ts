@@ -37,13 +37,11 @@ export class LyricPairImport {
   /** For the import of many files, which shows its pairs itself. */
   readonly conversion: ImportConversion = {
     selectedExtensions: LYRIC_FILE_EXTENSIONS,
-    convert: async ({ path, importDirectory, settings, beforeConverting }, signal) => {
+    convert: async ({ path, importDirectory, settings }, signal) => {
       this.#progress = null;
       const backdrop = lyricBackdropPath(settings, this.#resourcesFolder);
       const pair = { selected: path, backdrop, settings, importDirectory };
-      const { outcome, message } = await new PairJob(this.#parts, pair, signal, ({ phase }) =>
-        phase === 'converting' ? beforeConverting() : null,
-      ).run();
+      const { outcome, message } = await new PairJob(this.#parts, pair, signal, () => {}).run();
       if (outcome === undefined) throw new KaraokeImportFileError(message);
       return { outcome, needsReview: false };
     },

@@ -38,8 +38,9 @@ export class AutomaticBumper {
     await this.#start('Automatic bumper could not start.');
   }
 
-  /** Without a song that has to end first. */
+  /** At once, unless a song has yet to fall silent. */
   async startIdle(): Promise<void> {
+    if (this.#pending) return;
     this.cancel();
     await this.#start('Bumper music could not start.');
   }

@@ -142,10 +142,9 @@ export function createBumperMusic(
   };
 
   const isInterlude = () => {
-    const { autoBumper, autoAdvance, pauseIntervalSeconds } = running.settings;
-    const { playback, stagedRequestId } = running.state;
-    if (!autoBumper || playback) return false;
-    return !autoAdvance || pauseIntervalSeconds > 0 || stagedRequestId === null || services.showAutomation.waits;
+    const { autoBumper, pauseIntervalSeconds } = running.settings;
+    if (!autoBumper || running.state.playback) return false;
+    return pauseIntervalSeconds > 0 || services.showAutomation.waits;
   };
 
   const automatic = new AutomaticBumper({
@@ -237,7 +236,9 @@ export function createBumperMusic(
     },
     songEnded: (generation) => automatic.arm(generation),
     songSilenced: (generation) => void automatic.songSilenced(generation),
-    bridgeWait: () => void automatic.startIdle(),
+    bridgeWait() {
+      if (!starting && controller.state === STOPPED) void automatic.startIdle();
+    },
     cancelAutomatic: () => automatic.cancel(),
     async play(trackId) {
       const isSongActive = () => running.state.playback !== null || services.underWay.has('playbackTransition');

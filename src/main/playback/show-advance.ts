@@ -35,6 +35,8 @@ export interface ShowAdvancePorts {
 export interface ShowAdvance {
   /** A song has ended, and the next one is still to start. */
   readonly armed: boolean;
+  /** The same, and nobody holds it. */
+  readonly goesOn: boolean;
   arm(): void;
   /** True: a song was still to start. */
   cancel(): boolean;
@@ -104,14 +106,17 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
 
   const startSong = async (requestId: string) => {
     const started = revision;
-    let gaveWay = false;
-    const isCurrent = () => {
-      gaveWay ||= held;
-      if (gaveWay || revision !== started) return false;
+    const isNext = () => {
       const next = nextSong();
       return (
         next.enabled && !next.playing && next.ready && next.requestId === requestId && next.notBeforeMs <= Date.now()
       );
+    };
+    /** It stays so when all is as before again: whoever is next then is called anew. */
+    let isBrokenOff = false;
+    const isCurrent = () => {
+      isBrokenOff ||= held || revision !== started || !isNext();
+      return !isBrokenOff;
     };
     starting = true;
     const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) => {
@@ -120,19 +125,18 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
     });
     starting = false;
     guarded(() => {
-      if (revision !== started || gaveWay || !answer) return changed();
+      if (revision !== started || !answer || (!answer.ok && !isCurrent())) return changed();
       cancel();
-      if (answer.ok) return;
-      // What came up while it started also ended the start, whose answer doesn't say why.
-      const next = nextSong();
-      if (next.requestId === requestId && next.error !== null) report(next.error, false);
-      else report(answer.error || COULD_NOT_START, answer.preparing ?? false);
+      if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
     });
   };
 
   return {
     get armed() {
       return armed;
+    },
+    get goesOn() {
+      return armed && !held;
     },
     arm() {
       cancel();

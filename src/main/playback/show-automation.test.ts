@@ -69,6 +69,11 @@ const addSong = (id: string, name: string, source: StreamingSource | null) => {
   );
 };
 
+const move = (requestId: string, beforeRequestId: string) =>
+  trial.perform({ type: 'moveRequest', requestId, beforeRequestId });
+const edit = (requestId: string, versionId: string) =>
+  trial.perform({ type: 'editRequest', requestId, singerId: 'Bo', versionId });
+
 const endSong = () => {
   const generationId = trial.running.state.playback?.generationId ?? '';
   trial.running.perform({ type: 'complete', generationId }, 'engine');
@@ -116,11 +121,11 @@ test.each<[string, before: () => unknown, reason: string]>([
   expect(notices()).toEqual([`Passed over until the song can start: Bo. ${reason}`]);
 });
 
-test('with nobody left who can sing, the host is asked', async () => {
+test('with nobody left who can sing, the host is asked, and music may play', async () => {
   service.authorise = failing('Not this one.');
   endSong();
   await expect.poll(notices).toEqual(['Not this one.']);
-  expect([trial.services.showAutomation.advances, music]).toEqual([false, []]);
+  expect([trial.services.showAutomation.advances, music]).toEqual([false, ['bridge']]);
 });
 
 test('music may follow a song when the next one is known not to start', () => {
@@ -201,6 +206,39 @@ test('who is called already sings, though somebody who was passed over before hi
   service.authorise = async () => ({ ended: new AbortController().signal });
   endSong();
   await expect.poll(sung).toBe('kit');
+});
+
+const hold = { type: 'holdSinger', singerId: 'Bo' } as const;
+test.each<[string, hand: () => void, singing: string]>([
+  ['moves another singer to the front', () => move('last', 'kit'), 'last'],
+  ['promotes another singer', () => trial.perform({ type: 'promoteRequest', requestId: 'last' }), 'last'],
+  ['holds the called singer', () => trial.perform(hold), 'local'],
+  ['removes the called singer’s song', () => trial.perform({ type: 'removeRequest', requestId: 'kit' }), 'local'],
+  ['gives the called singer another song', () => edit('kit', 'last'), 'last'],
+  ['moves another singer to the front and back', () => void [move('last', 'kit'), move('kit', 'last')], 'kit'],
+])('whoever %s while the next song starts doesn’t stop the show', async (_, hand, singing) => {
+  addSong('local', 'Cem', null);
+  addSong('last', 'Dee', null);
+  let calls = 0;
+  service.authorise = async () => {
+    calls += 1;
+    if (calls === 1) hand();
+    return { ended: new AbortController().signal };
+  };
+  endSong();
+  await expect.poll(sung).toBe(singing);
+  expect(notices()).toEqual([]);
+});
+
+test('nobody left to call, since the only singer has gone away: music plays, and the next one who comes sings', async () => {
+  service.authorise = async () => {
+    trial.perform({ type: 'removeRequest', requestId: 'kit' });
+    return { ended: new AbortController().signal };
+  };
+  endSong();
+  await expect.poll(() => music).toEqual(['bridge']);
+  addSong('late', 'Cem', null);
+  await expect.poll(sung).toBe('late');
 });
 
 test('a show that can’t be saved is tried again now and then, and not without end', async () => {

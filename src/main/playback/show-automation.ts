@@ -6,25 +6,25 @@ import { isVersionAllowed } from '../../domain/show/allowed-versions.ts';
 import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
-import { isUpcoming } from '../../domain/show/request-status.ts';
 import { stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { refused } from '../show/failure-answer.ts';
-import { singersOf } from '../show/song-media.ts';
 import { stageNextApproved } from '../show/stage-next.ts';
+import { createPassedOver } from './passed-over.ts';
 import type { PlaybackParts } from './playback-parts.ts';
 import { createReadAhead } from './read-ahead.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 
 const STAGE_AGAIN_MS = 250;
+const NOBODY: ReadonlyMap<string, unknown> = new Map();
 
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
 export interface ShowAutomation {
   /** The next song starts by itself after the pause. */
   readonly advances: boolean;
-  /** No song is ready, and one is on its way. */
+  /** No song starts by itself as soon as it may: none is ready, or the host decides. */
   readonly waits: boolean;
   /** Hears of every show that becomes current, so that an automatic start never acts on an older one. */
   observe(): void;
@@ -75,16 +75,9 @@ export function createShowAutomation(
   { song, intents, fences, earlyLoading }: PlaybackParts,
 ): ShowAutomation {
   let isStagingSuspended = false;
-  /** The host has pressed Play: the song that he reads as next stays so. */
-  let isHeld = false;
-  /** Why whose song can't start, as the host has read it, by request. */
-  const told = new Map<string, string>();
-  /** Ids of those who gave way since the last song, in their order. */
-  let passedOver: readonly string[] = [];
-  /** Who was staged in the place of the last of them. */
-  let substitute: string | null = null;
   /** The next singer is called, and stays the next one. */
   let isStarting = false;
+  const passedOver = createPassedOver(running, services);
   const readAhead = createReadAhead();
 
   /** What only the host can put right. */
@@ -100,30 +93,24 @@ export function createShowAutomation(
 
   const canStart = (versionId: string) => services.preparation.hindrance(versionId) === null;
 
-  /** Whoever gave way sings next once he can: the one who was staged in his place then isn't ready. Null: nobody did. */
-  const afterThosePassedOver = (state: ShowState, settings: Settings, now: number) => {
-    const staged = stagedRequest(state);
-    if (isStarting || isStagingSuspended || staged?.id !== substitute) return null;
-    const { missingSongs } = services.preparation;
-    const canSing = passedOver.some((id) => {
-      const request = byId.find(state.requests, id);
-      if (request?.status !== 'accepted' || request.versionId === staged.versionId) return false;
-      return canStart(request.versionId) && turnObstacle(state, settings, now, missingSongs, request) === null;
-    });
-    return canSing ? (versionId: string) => versionId !== staged.versionId && canStart(versionId) : null;
-  };
-
   /** In which nobody was ready a moment ago: at each click three ask, and the queue may be long. */
   let settled: { readonly state: ShowState; readonly basis: readonly unknown[] } | null = null;
 
   /** Only what goes on by itself asks for more than the file: the host's Play says what else is missing. */
-  const stageNext: ShowAutomation['stageNext'] = (state, settings, now) => {
+  const withNextStaged = (state: ShowState, settings: Settings, now: number): ShowState => {
     if (isStagingSuspended) return state;
     const { isHere, missingSongs } = services.preparation;
-    const isReady = advance.armed && !isHeld ? (afterThosePassedOver(state, settings, now) ?? canStart) : isHere;
+    const isReady = advance.goesOn ? canStart : isHere;
     const basis = [settings, isReady, missingSongs];
     if (settled?.state === state && settled.basis.every((part, place) => part === basis[place])) return state;
-    const next = stageNextApproved(state, settings, now, isReady, missingSongs);
+    const mayReturn = advance.goesOn && !isStarting;
+    const next = stageNextApproved(state, {
+      settings,
+      now,
+      isReady,
+      missingSongs,
+      passedOver: mayReturn ? passedOver.requests : NOBODY,
+    });
     const staged = stagedRequest(state);
     if (next === state && !(staged && isReady(staged.versionId))) {
       settled = { state, basis };
@@ -145,15 +132,11 @@ export function createShowAutomation(
     }, STAGE_AGAIN_MS).unref();
   };
 
-  /** Somebody else can sing, or will: the obstacle of the staged song is no reason to give up. */
+  /** A song is on its way: the obstacle of the staged one is no reason to give up. */
   const isSomebodyComing = (): boolean => {
     const { state, settings } = running;
-    const now = Date.now();
-    if (stageNext(state, settings, now) !== state) {
-      stageSoon();
-      return true;
-    }
     const { coming } = services.preparation;
+    const now = Date.now();
     return orderedFuture(state, settings.rotationMode, now).some(
       (request) =>
         coming[request.versionId]?.failure === null &&
@@ -164,15 +147,11 @@ export function createShowAutomation(
   const lookAtStaged = () => {
     const { state, settings } = running;
     const staged = stagedRequest(state);
-    const isTurn = staged !== undefined && afterThosePassedOver(state, settings, Date.now()) === null;
-    const hasSong = isTurn && canStart(staged.versionId);
-    const isOpen = !hasSong && advance.armed && isSomebodyComing();
+    const isOther = advance.armed && withNextStaged(state, settings, Date.now()) !== state;
+    if (isOther) stageSoon();
+    const hasSong = !isOther && staged !== undefined && canStart(staged.versionId);
+    const isOpen = isOther || (!hasSong && advance.armed && isSomebodyComing());
     return { staged, hasSong, error: staged && !isOpen ? obstacle(staged) : null };
-  };
-
-  const waits = (): boolean => {
-    const { staged, hasSong, error } = lookAtStaged();
-    return advance.armed && staged !== undefined && !hasSong && error === null;
   };
 
   const nextSong = (): NextSong => {
@@ -193,12 +172,9 @@ export function createShowAutomation(
     };
   };
 
-  const startNext = async (requestId: string, isCurrent: () => boolean): Promise<HostActionResult> => {
-    const intent = intents.capture();
+  const startNext = async (isCurrent: () => boolean): Promise<HostActionResult> => {
     await running.ensureSingerDisplayReady(false);
-    if (!isCurrent() || intent?.requestId !== requestId || !intents.isCurrent(intent)) {
-      return refused('The next song changed. Review the queue and press Play.');
-    }
+    if (!isCurrent()) return refused('The next song changed. Review the queue and press Play.');
     return services.playbackStart.play({
       command: { type: 'start', generationId: randomUUID() },
       recovery: null,
@@ -211,22 +187,27 @@ export function createShowAutomation(
   const advance = createShowAdvance({
     nextSong,
     async start(requestId, isCurrent) {
+      const intent = intents.capture();
+      const isUnchanged = () => isCurrent() && intents.isCurrent(intent);
       isStarting = true;
-      const answer = await startNext(requestId, isCurrent).finally(() => {
+      const answer = await startNext(isUnchanged).finally(() => {
         isStarting = false;
       });
-      if (answer.ok) return answer;
+      if (answer.ok || !advance.goesOn) return answer;
       const request = byId.find(running.state.requests, requestId);
-      if (!request || canStart(request.versionId)) return services.bumperMusic.starting ? null : answer;
-      // It gives way to whoever can sing.
+      if (isUnchanged() && request && canStart(request.versionId)) return answer;
+      // Whoever can sing is next now, whether this song can't start or somebody has touched the queue.
       running.broadcast();
-      if (waits()) {
-        tellOfDelay(request);
+      const { hasSong, error } = lookAtStaged();
+      if (!hasSong && error === null) {
+        if (request) passedOver.add(request);
         services.bumperMusic.bridgeWait();
       }
       return null;
     },
     report(message, preparing) {
+      // The room is left to the host, as without an automatic start.
+      services.bumperMusic.bridgeWait();
       if (!preparing) {
         services.bumperMusic.showError(message);
         services.bumperMusic.publish();
@@ -238,38 +219,9 @@ export function createShowAutomation(
   });
 
   const cancelAdvance = () => {
-    isHeld = false;
     const wasComing = advance.cancel();
     fences.changed();
     return wasComing;
-  };
-
-  /** Once for each reason: whoever was passed over is the next one again after each song. */
-  const tellOfDelay = (request: QueueRequest) => {
-    const reason = services.preparation.hindrance(request.versionId);
-    if (reason === null || told.get(request.id) === reason) return;
-    told.set(request.id, reason);
-    // The answer to what the host did comes first, and would take the notice away.
-    setImmediate(() => {
-      const causes = causesOfDelay();
-      if (causes !== '') running.showNotice(`Passed over until the song can start: ${causes}`, 'info');
-    });
-  };
-
-  /** Of all who wait so: a second notice would take the place of the first. */
-  const causesOfDelay = (): string => {
-    const { state } = running;
-    const names = new Map<string, string[]>();
-    for (const id of told.keys()) {
-      const request = byId.find(state.requests, id);
-      const reason = request && isUpcoming(request.status) ? services.preparation.hindrance(request.versionId) : null;
-      if (!request || reason === null) continue;
-      const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
-      // The song is sung by itself then.
-      const cause = reason.replace(/, then press Play.*$/, '.');
-      names.set(cause, [...(names.get(cause) ?? []), name ?? '']);
-    }
-    return [...names].map(([cause, those]) => `${those.join(', ')}. ${cause}`).join(' Also: ');
   };
 
   const readStaged = () => {
@@ -290,17 +242,13 @@ export function createShowAutomation(
       fences.changed();
     },
     get waits() {
-      return waits();
+      const { hasSong, error } = lookAtStaged();
+      return !advance.armed || !hasSong || error !== null;
     },
     stageNext(state, settings, now) {
-      const next = stageNext(state, settings, now);
+      const next = withNextStaged(state, settings, now);
       const before = stagedRequest(state);
-      if (before && next !== state) {
-        substitute = next.stagedRequestId;
-        const place = passedOver.indexOf(substitute ?? '');
-        passedOver = place < 0 ? [...passedOver, before.id] : passedOver.slice(0, place);
-        tellOfDelay(before);
-      }
+      if (before && next !== state) passedOver.add(before);
       return next;
     },
     suspendStaging() {
@@ -310,8 +258,6 @@ export function createShowAutomation(
       isStagingSuspended = false;
     },
     songEnded(generationId) {
-      isHeld = false;
-      passedOver = [];
       advance.arm();
       services.bumperMusic.songEnded(generationId);
     },
@@ -327,14 +273,10 @@ export function createShowAutomation(
       running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
     },
     holdAdvance() {
-      isHeld = true;
       advance.hold();
       fences.changed();
     },
-    releaseAdvance() {
-      isHeld = false;
-      advance.release();
-    },
+    releaseAdvance: advance.release,
     shutdown() {
       advance.close();
       readAhead.follow(null);

@@ -138,6 +138,18 @@ test('Play takes the turn that the host reads as the next, and sings nobody else
   expect(status()).toBeUndefined();
 });
 
+test('Play takes whom the screens name, not the staged singer whose song can’t start', async () => {
+  const { running, services } = trial;
+  const media = running.store.media('v1');
+  trial.perform({ type: 'addVersion', version: { id: 'here', title: 'Here', artist: '', rating: 'clean' } });
+  running.store.save(running.state, media ? [{ ...media, id: 'here' }] : []);
+  trial.perform({ type: 'request', requestId: 'r2', singerId: 's1', versionId: 'here' });
+  services.mediaReview = { ...services.mediaReview, missingSongs: new Set(['v1']) };
+  expect(running.state.stagedRequestId).toBe('r1');
+  expect(await press()).toEqual({ ok: true });
+  expect(running.state.playback?.requestId).toBe('r2');
+});
+
 test('with nothing to sing the singer display stays closed', async () => {
   trial.perform({ type: 'removeRequest', requestId: 'r1' });
   expect(await press()).toEqual({ ok: false, error: 'No eligible accepted request' });

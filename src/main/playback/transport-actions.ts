@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostActionResult } from '../../bridges/show.ts';
-import { firstFreeTurn } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { failureAnswer, refused } from '../show/failure-answer.ts';
+import { stageNextApproved } from '../show/stage-next.ts';
 import type { ActiveSong } from './active-song.ts';
 import { CANCELLED } from './host-transport.ts';
 import { policyRefusal } from './playable.ts';
@@ -57,15 +57,28 @@ export function createTransportActions(
   };
 
   /**
-   * The turn that the host has read as the next. Also when its file has vanished since then: he hears so, and no other
-   * song takes its place.
+   * The turn that all screens name as the next. Also when its file has vanished since then: the host hears so, and no other
+   * song takes its place. Where they name nobody, whoever comes first is staged, and his start says what is in the way.
    */
-  const stageNext = async (): Promise<HostActionResult> => {
+  const stageNamedTurn = async (): Promise<HostActionResult> => {
     const { executeHostCommand, preparation, showAutomation } = services;
-    const next = firstFreeTurn(running.state, running.settings, Date.now(), preparation.missingSongs);
+    const { state, settings, store } = running;
+    const { missingSongs } = preparation;
+    const isReady = (versionId: string) => !missingSongs.has(versionId);
     showAutomation.suspendStaging();
     try {
-      return await executeHostCommand({ type: 'stage', ...(next && { requestId: next.id }) }, true);
+      const named = stageNextApproved(state, {
+        settings,
+        now: Date.now(),
+        isReady,
+        missingSongs,
+        passedOver: new Map(),
+      });
+      if (named !== state) {
+        store.save(named, [], null);
+        running.install(named, []);
+      }
+      return named.stagedRequestId === null ? await executeHostCommand({ type: 'stage' }, true) : { ok: true };
     } finally {
       showAutomation.allowStaging();
     }
@@ -73,8 +86,8 @@ export function createTransportActions(
 
   /** Stages where needed, opens the singer display and plays, unless the song changed while its page loaded. */
   const playNext = async (recovery: ActiveSong['recovery'], isCurrent: () => boolean): Promise<HostActionResult> => {
-    if (!running.state.playback && running.state.stagedRequestId === null) {
-      const staged = await stageNext();
+    if (!running.state.playback) {
+      const staged = await stageNamedTurn();
       if (!staged.ok) return staged;
       if (!isCurrent()) return CANCELLED;
     }

@@ -95,14 +95,16 @@ test('Play brings a song that isn’t here, and plays it once it is', async () =
 test.each<[string, () => unknown]>([
   ['its file is another one', () => bring('kit')],
   ['its service or account is another one', () => trial.services.preparation.forgive('karafun')],
-  ['a minute has passed', () => vi.setSystemTime(Date.now() + 60_000)],
+  ['a minute has passed', () => vi.advanceTimersByTime(60_000)],
 ])('a song whose start was refused may start again once %s', (_, happens) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const { preparation } = trial.services;
   addSong('kit', KIT);
+  addSong('other', KIT);
   bring('kit');
   preparation.startRefused('kit', new Refusal('Not this one.'));
+  bring('other');
   expect(preparation.hindrance('kit')).toBe('Not this one.');
   happens();
   expect(preparation.hindrance('kit')).toBeNull();

@@ -7,6 +7,7 @@ import { isActive, isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { remembered } from '../../shared/remembered.ts';
+import { sameStoredMedia } from '../media/cached-video.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { mediaPathKey } from '../store/media-path-key.ts';
@@ -31,6 +32,7 @@ interface RefusedStart {
   readonly passes: boolean;
   /** With another file the song is tried again. */
   readonly media: MediaRow | null;
+  /** As `performance.now()`, which no correction of the clock touches. */
   readonly until: number;
 }
 
@@ -113,7 +115,8 @@ export function createSongPreparation(
 
   const refusedStart = (versionId: string): RefusedStart | null => {
     const refused = refusedStarts.get(versionId);
-    const holds = refused && Date.now() < refused.until && refused.media === running.store.media(versionId);
+    const holds =
+      refused && performance.now() < refused.until && sameStoredMedia(refused.media, running.store.media(versionId));
     return holds ? refused : null;
   };
 
@@ -121,7 +124,7 @@ export function createSongPreparation(
   const restOf = ({ source }: LibraryVersion): string | null => {
     const recent = source ? troubles.get(source.provider) : null;
     const last = recent?.length === MOST_TROUBLES ? recent.at(-1) : null;
-    return last && Date.now() < last.at + REST_MS ? last.sentence : null;
+    return last && performance.now() < last.at + REST_MS ? last.sentence : null;
   };
 
   const hindrance = (versionId: string): string | null => {
@@ -141,7 +144,7 @@ export function createSongPreparation(
     // Its supplier knows of these, and when they are over.
     if (error instanceof NoConnection || error instanceof StillComing) return;
     const sentence = sentenceOf(error) || COULD_NOT_START;
-    const now = Date.now();
+    const now = performance.now();
     const provider = byId.find(running.state.versions, versionId)?.source?.provider;
     if (provider && error instanceof PassingTrouble) {
       const recent = (troubles.get(provider) ?? []).filter(({ at }) => now < at + GIVES_WAY_MS);
@@ -258,6 +261,7 @@ export function createSongPreparation(
       if (before && basis.some((part, place) => part !== before[place])) followQueue();
     },
     arrived(versionId) {
+      refusedStarts.delete(versionId);
       services.mediaReview.fileCame(versionId);
       publish();
     },

@@ -5,6 +5,7 @@ import { type ShowState, SINGER_ON_HOLD } from '../../domain/show/state.ts';
 import { stageNextApproved } from './stage-next.ts';
 
 const SONGS = ['a', 'b', 'c'];
+const READINESS = { settings: DEFAULT_SETTINGS, now: 0, missingSongs: new Set<string>(), passedOver: new Map() };
 
 /** Ana, Bo and Cem wait with one song each. */
 function queue(changes: Partial<ShowState>): ShowState {
@@ -39,7 +40,7 @@ test.each<[string, Partial<ShowState>, ready: string, staged: string | null]>([
   ['or none', {}, '', null],
 ])('%s', (_, changes, ready, staged) => {
   const before = queue(changes);
-  const after = stageNextApproved(before, DEFAULT_SETTINGS, 0, (id) => ready.includes(id), new Set());
+  const after = stageNextApproved(before, { ...READINESS, isReady: (id) => ready.includes(id) });
   expect(after.stagedRequestId).toBe(staged);
   expect(after.requests.filter(({ status }) => status === 'staged').map(({ id }) => id)).toEqual(
     staged ? [staged] : [],
@@ -47,9 +48,27 @@ test.each<[string, Partial<ShowState>, ready: string, staged: string | null]>([
   expect(after === before).toBe(staged === before.stagedRequestId);
 });
 
+test.each<[string, Partial<ShowState>, ready: string, passedOver: string, staged: string]>([
+  ['who was passed over takes his turn once he can sing', { stagedRequestId: 'b' }, 'abc', 'a', 'a'],
+  ['but not while he can’t', { stagedRequestId: 'b' }, 'bc', 'a', 'b'],
+  ['nor when he stands behind by now', { stagedRequestId: 'b', manualQueueOrder: ['b', 'c', 'a'] }, 'abc', 'a', 'b'],
+  ['nor when somebody else comes first', { stagedRequestId: 'c', manualQueueOrder: ['b', 'a', 'c'] }, 'abc', 'a', 'c'],
+  ['of two the first in the order', { stagedRequestId: 'c' }, 'abc', 'ba', 'a'],
+])('%s, and then it stays so', (_, changes, ready, passedOver, staged) => {
+  const readiness = {
+    ...READINESS,
+    isReady: (id: string) => ready.includes(id),
+    passedOver: new Map([...passedOver].map((id) => [id, ''])),
+  };
+  const after = stageNextApproved(queue(changes), readiness);
+  expect(after.stagedRequestId).toBe(staged);
+  expect(stageNextApproved(after, readiness)).toBe(after);
+});
+
 test('songs known to lack their file are not looked for on the disk', () => {
   const lookedFor: string[] = [];
   const look = (id: string) => lookedFor.push(id) > 0;
-  const { stagedRequestId } = stageNextApproved(queue({}), DEFAULT_SETTINGS, 0, look, new Set(['a', 'b']));
+  const missingSongs = new Set(['a', 'b']);
+  const { stagedRequestId } = stageNextApproved(queue({}), { ...READINESS, isReady: look, missingSongs });
   expect([stagedRequestId, lookedFor]).toEqual(['c', ['c']]);
 });

@@ -250,12 +250,14 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   /** What the service has of a song. A line that is cut and one that hangs are the same. */
   async #ask(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
     try {
+      // A saved sign-in takes a moment after the start, and so does a session that is renewed.
+      if (this.#account.isConnecting) await beforeAbort(this.#account.settled(), signal);
       const offer = await beforeAbort(this.#service.offerOf(source, signal), signal);
       this.#heard(true);
       return offer;
     } catch (error) {
       if (signal.aborted && !isTimeout(signal.reason)) throw error;
-      const isLost = isTimeout(error) || isLineLost(error);
+      const isLost = this.#isUnreached || isTimeout(error) || isLineLost(error);
       this.#heard(!isLost);
       if (isLost) throw new NoConnection(this.#service.sentences.unavailable, { cause: error });
       // It answers, and says that it can't now.

@@ -120,6 +120,19 @@ describe.each(KINDS)('$name:', (kind) => {
     expect(trial.service.seen).toHaveLength(length);
   });
 
+  test('Play right after a restart waits for the saved sign-in, and says when nobody answers it', async () => {
+    await trial.provider.signInWithFile();
+    const song = await trial.queue('17');
+    const playAtOnce = (trouble: Trouble) => {
+      trial.service.trouble('/', trouble);
+      const provider = trial.restart();
+      void provider.restore();
+      return provider.songs.authorise(song, never);
+    };
+    await expect(playAtOnce({ lateMs: 100, answer: 'cut' })).rejects.toThrow(/could not be reached/);
+    expect(await playAtOnce({ lateMs: 100 })).toMatchObject({ ended: { aborted: false } });
+  });
+
   test('while the system asks for the password of its store, the host can quit', async () => {
     await trial.provider.signInWithFile();
     const song = await trial.queue('17');

@@ -125,12 +125,14 @@ export class ImportBatch {
         else await this.#process(candidate);
       }
       await this.#songs.saveAll();
-      for (const candidate of conversions) await this.#process(candidate);
+      conversions.reverse();
+      for (let next = conversions.pop(); next; next = conversions.pop()) await this.#process(next);
     } catch (error) {
       phase = 'failed';
       if (!signal.aborted) this.#ports.reportFault(error);
     }
     await this.#songs.saveAll();
+    if (signal.aborted) for (const candidate of conversions) this.#addCancelled(candidate);
     this.#publish({ phase: signal.aborted ? 'cancelled' : phase, current: null });
   }
 
@@ -143,7 +145,6 @@ export class ImportBatch {
   async #process(candidate: ImportCandidate): Promise<void> {
     const { path, name, kind, convert } = candidate;
     const { signal } = this.#cancellation;
-    if (signal.aborted) throw new ImportCancelled();
     if (candidate.error) {
       const message = unreadableName(path) ?? this.#refusal(kind);
       return this.#publishRow({ name, kind, outcome: 'failed', needsReview: false, message });
@@ -151,19 +152,19 @@ export class ImportBatch {
     const current = { name, bytesRead: 0, bytesTotal: 0, ...(convert && { converting: true as const }) };
     this.#publish({ phase: 'hashing', current });
     try {
+      if (signal.aborted) throw new ImportCancelled();
       if (convert) await this.#convert(candidate);
       else await this.#importVideo(candidate);
     } catch (error) {
       const isExpected = error instanceof ImportFileError || error instanceof KaraokeImportFileError;
-      const row = { name, kind, needsReview: false };
       if (signal.aborted) {
         // What was hashed before it has its results first.
         await this.#songs.saveAll();
-        const message = 'Import was cancelled before this file was committed.';
-        this.#addRow({ ...row, outcome: 'cancelled', message });
+        this.#addCancelled(candidate);
       } else {
         if (!isExpected) this.#ports.reportFault(error);
-        this.#addRow({ ...row, outcome: 'failed', message: unreadableName(path) ?? failureMessage(error) });
+        const message = unreadableName(path) ?? failureMessage(error);
+        this.#addRow({ name, kind, needsReview: false, outcome: 'failed', message });
       }
     }
     if (signal.aborted) throw new ImportCancelled();
@@ -226,6 +227,11 @@ export class ImportBatch {
 
   #addOutcome(name: string, { outcome, needsReview }: ImportCommitOutcome): void {
     this.#addRow({ name, kind: 'file', outcome, needsReview, ...(outcome === 'failed' && { message: SAVE_FAILED }) });
+  }
+
+  #addCancelled({ name, kind }: ImportCandidate): void {
+    const message = 'Import was cancelled before this file was committed.';
+    this.#addRow({ name, kind, needsReview: false, outcome: 'cancelled', message });
   }
 
   #publishRow(row: ImportResultRow): void {

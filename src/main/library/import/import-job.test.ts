@@ -290,8 +290,7 @@ test.each(['folder', 'files'] as const)('no video waits for a conversion: %s', a
   job.start(kind, kind === 'folder' ? [inFolder('Songs')] : [...pairs, video], SETTINGS);
   await job.wait();
   expect(songs).toEqual([['Video'], ['Video']]);
-  // The one that was still waiting has been found, but has no result.
-  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', discovered: 4, processed: 3, imported: 2, cancelled: 1 });
+  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', discovered: 4, processed: 4, imported: 2, cancelled: 2 });
 });
 
 test('results are read page by page', async () => {

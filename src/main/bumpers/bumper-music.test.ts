@@ -81,6 +81,17 @@ test('without a pause between songs music plays only while no song is ready, and
   await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop']));
 });
 
+test('music that a song has cancelled while it began plays after all when the song is refused', async () => {
+  answers = false;
+  music.bridgeWait();
+  await vi.waitFor(() => expect(actions()).toEqual(['start']));
+  music.cancelAutomatic();
+  music.bridgeWait();
+  answers = true;
+  confirmLast();
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop', 'start']));
+});
+
 test('a display that never says that the song is silent leaves the room without music, and the host is told', () => {
   vi.useFakeTimers();
   try {

@@ -75,6 +75,8 @@ export function createBumperMusic(
   let error = '';
   /** While a track starts: whether it is still wanted. */
   let starting: (() => boolean) | null = null;
+  /** The room waits for music, and another start has yet to end. */
+  let isBridgeDue = false;
   let mayGreet = true;
   let isGreeting = false;
   let published: BumperInfo | null = null;
@@ -138,6 +140,7 @@ export function createBumperMusic(
       return await start();
     } finally {
       starting = null;
+      if (isBridgeDue) bridgeWait();
     }
   };
 
@@ -170,6 +173,11 @@ export function createBumperMusic(
       }),
     report,
   });
+
+  const bridgeWait = () => {
+    isBridgeDue = starting !== null;
+    if (!isBridgeDue && controller.state === STOPPED) void automatic.startIdle();
+  };
 
   return {
     open() {
@@ -236,10 +244,11 @@ export function createBumperMusic(
     },
     songEnded: (generation) => automatic.arm(generation),
     songSilenced: (generation) => void automatic.songSilenced(generation),
-    bridgeWait() {
-      if (!starting && controller.state === STOPPED) void automatic.startIdle();
+    bridgeWait,
+    cancelAutomatic() {
+      isBridgeDue = false;
+      automatic.cancel();
     },
-    cancelAutomatic: () => automatic.cancel(),
     async play(trackId) {
       const isSongActive = () => running.state.playback !== null || services.underWay.has('playbackTransition');
       if (!ownBumpers || typeof trackId !== 'string' || isSongActive()) throw new Refusal(BUSY);

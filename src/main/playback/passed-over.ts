@@ -17,15 +17,15 @@ export interface Readiness {
   readonly isReady: (versionId: string) => boolean;
   /** Known to lack their file: a whole queue isn't looked for on the disk at each change. */
   readonly missingSongs: ReadonlySet<string>;
-  /** The requests that let others go first, since their song couldn't start when their turn came. */
-  readonly passedOver: ReadonlyMap<string, unknown>;
+  /** The requests that let others go first since the last song, for theirs couldn't start when their turn came. */
+  readonly passedOver: ReadonlySet<string>;
 }
 
 const withNobodyStaged = remembered(releaseStaged);
 
 /**
- * Whose turn is staged: whoever is staged already, unless he can't sing, or the first of all who can was passed over. So a
- * place that changes hands goes to the first of all who can sing, and he keeps it.
+ * Whose turn is staged: whoever is staged already, unless his song can't start, or the first of all who can sing was passed
+ * over. So a place that changes hands goes to the first of all who can sing, and he keeps it.
  */
 export function turnToStage(
   state: ShowState,
@@ -39,7 +39,7 @@ export function turnToStage(
 
   const staged = stagedRequest(state);
   if (!staged || !isReady(staged.versionId)) return first(state) ?? staged;
-  const mayReturn = [...passedOver.keys()].some((id) => {
+  const mayReturn = [...passedOver].some((id) => {
     const request = byId.find(state.requests, id);
     return request !== undefined && canSing(request);
   });
@@ -50,12 +50,16 @@ export function turnToStage(
 
 /** Remembers who was passed over, and tells the host why. */
 export interface PassedOver {
-  readonly requests: ReadonlyMap<string, unknown>;
+  /** Since the last song. */
+  readonly requests: ReadonlySet<string>;
   /** To be called when somebody gives way, or the room waits for him. Nothing happens when he could sing. */
   add(request: QueueRequest): void;
+  /** To be called after each song: from here on whoever was named meanwhile is the next one. */
+  forget(): void;
 }
 
 export function createPassedOver(running: Running, services: Uses<'preparation'>): PassedOver {
+  const requests = new Set<string>();
   /** As the host has read them, by request. */
   const reasons = new Map<string, string>();
 
@@ -76,11 +80,13 @@ export function createPassedOver(running: Running, services: Uses<'preparation'>
   };
 
   return {
-    requests: reasons,
+    requests,
     add({ id, versionId }) {
       const reason = services.preparation.hindrance(versionId);
+      if (reason === null) return;
+      requests.add(id);
       // Once for each reason: he is the next one again after each song.
-      if (reason === null || reasons.get(id) === reason) return;
+      if (reasons.get(id) === reason) return;
       reasons.set(id, reason);
       // The answer to what the host did comes first, and would take the notice away.
       setImmediate(() => {
@@ -88,5 +94,6 @@ export function createPassedOver(running: Running, services: Uses<'preparation'>
         if (told !== '') running.showNotice(`Passed over until the song can start: ${told}`, 'info');
       });
     },
+    forget: () => requests.clear(),
   };
 }

@@ -74,6 +74,8 @@ const move = (requestId: string, beforeRequestId: string) =>
 const edit = (requestId: string, versionId: string) =>
   trial.perform({ type: 'editRequest', requestId, singerId: 'Bo', versionId });
 
+const hold = { type: 'holdSinger', singerId: 'Bo' } as const;
+
 const endSong = () => {
   const generationId = trial.running.state.playback?.generationId ?? '';
   trial.running.perform({ type: 'complete', generationId }, 'engine');
@@ -192,6 +194,20 @@ test('those who were passed over sing in their order once they can, and one noti
   await expect.poll(sung).toBe('kit-2');
 });
 
+test('whoever was named as the next during a song sings after it, though somebody was passed over before', async () => {
+  addSong('local', 'Cem', null);
+  addSong('last', 'Dee', null);
+  const { running, perform } = trial;
+  service.obstacle = SIGN_IN;
+  endSong();
+  await expect.poll(sung).toBe('local');
+  service.obstacle = null;
+  perform(hold, { type: 'setSingerAvailability', singerId: 'Bo', minutes: 0 });
+  expect(running.state.stagedRequestId).toBe('last');
+  endSong();
+  await expect.poll(sung).toBe('last');
+});
+
 test('who is called already sings, though somebody who was passed over before him can sing again', async () => {
   addSong('kit-2', 'Cem', KIT);
   const { running, services } = trial;
@@ -208,7 +224,6 @@ test('who is called already sings, though somebody who was passed over before hi
   await expect.poll(sung).toBe('kit');
 });
 
-const hold = { type: 'holdSinger', singerId: 'Bo' } as const;
 test.each<[string, hand: () => void, singing: string]>([
   ['moves another singer to the front', () => move('last', 'kit'), 'last'],
   ['promotes another singer', () => trial.perform({ type: 'promoteRequest', requestId: 'last' }), 'last'],

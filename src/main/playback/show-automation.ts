@@ -18,7 +18,7 @@ import { createReadAhead } from './read-ahead.ts';
 import { createShowAdvance, type NextSong } from './show-advance.ts';
 
 const STAGE_AGAIN_MS = 250;
-const NOBODY: ReadonlyMap<string, unknown> = new Map();
+const NOBODY: ReadonlySet<string> = new Set();
 
 /** What the show does by itself: stage the next request, start it, play bumper music between songs. */
 export interface ShowAutomation {
@@ -258,6 +258,7 @@ export function createShowAutomation(
       isStagingSuspended = false;
     },
     songEnded(generationId) {
+      passedOver.forget();
       advance.arm();
       services.bumperMusic.songEnded(generationId);
     },
@@ -276,7 +277,11 @@ export function createShowAutomation(
       advance.hold();
       fences.changed();
     },
-    releaseAdvance: advance.release,
+    releaseAdvance() {
+      advance.release();
+      // A Play that was refused has silenced it.
+      if (advance.armed) services.bumperMusic.bridgeWait();
+    },
     shutdown() {
       advance.close();
       readAhead.follow(null);

@@ -72,7 +72,7 @@ export function createTransportActions(
         now: Date.now(),
         isReady,
         missingSongs,
-        passedOver: new Map(),
+        passedOver: new Set(),
       });
       if (named !== state) {
         store.save(named, [], null);

@@ -34,6 +34,9 @@ import type { MediaRow } from '../store/media-rows.ts';
 import type { Account, SignIn } from './account.ts';
 
 type SourceOf<Provider> = Extract<StreamingSource, { readonly provider: Provider }>;
+/** So long somebody who has pressed Play waits for it. */
+const LONGEST_SIGN_IN_MS = 10_000;
+
 type Report = Parameters<ConstructorParameters<typeof PreparationQueue>[0]['prepare']>[1];
 
 /** A song on its way into the folder of its account. */
@@ -250,8 +253,9 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   /** What the service has of a song. A line that is cut and one that hangs are the same. */
   async #ask(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
     try {
-      // A saved sign-in takes a moment after the start, and so does a session that is renewed.
-      if (this.#account.isConnecting) await beforeAbort(this.#account.settled(), signal);
+      // A saved sign-in takes a moment after the start. For ever, while the system asks for the password of its store.
+      const tooLong = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_SIGN_IN_MS)]);
+      if (this.#account.isConnecting) await beforeAbort(this.#account.settled(), tooLong);
       const offer = await beforeAbort(this.#service.offerOf(source, signal), signal);
       this.#heard(true);
       return offer;

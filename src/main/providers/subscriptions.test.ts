@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, test as anyTest, beforeEach, describe, expect } from 'vitest';
+import { afterEach, test as anyTest, beforeEach, describe, expect, onTestFinished, vi } from 'vitest';
 import type { Trouble } from '../../../test/service/serve-questions.ts';
 import { PassingTrouble } from '../preparation/preparation-queue.ts';
 import { karaFunTrial, kitOf, partyTymeTrial, type SubscriptionTrial, VIDEO } from './subscription-trial.fixture.ts';
@@ -131,6 +131,11 @@ describe.each(KINDS)('$name:', (kind) => {
     };
     await expect(playAtOnce({ lateMs: 100, answer: 'cut' })).rejects.toThrow(/could not be reached/);
     expect(await playAtOnce({ lateMs: 100 })).toMatchObject({ ended: { aborted: false } });
+    // The system asks for the password of its store, and nobody sees it.
+    trial.secrets.read = () => new Promise(() => {});
+    vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => AbortSignal.abort(new DOMException('', 'TimeoutError')));
+    onTestFinished(() => void vi.restoreAllMocks());
+    await expect(playAtOnce({})).rejects.toThrow(/could not be reached/);
   });
 
   test('while the system asks for the password of its store, the host can quit', async () => {

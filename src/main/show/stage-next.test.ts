@@ -5,7 +5,12 @@ import { type ShowState, SINGER_ON_HOLD } from '../../domain/show/state.ts';
 import { stageNextApproved } from './stage-next.ts';
 
 const SONGS = ['a', 'b', 'c'];
-const READINESS = { settings: DEFAULT_SETTINGS, now: 0, missingSongs: new Set<string>(), passedOver: new Map() };
+const READINESS = {
+  settings: DEFAULT_SETTINGS,
+  now: 0,
+  missingSongs: new Set<string>(),
+  passedOver: new Set<string>(),
+};
 
 /** Ana, Bo and Cem wait with one song each. */
 function queue(changes: Partial<ShowState>): ShowState {
@@ -58,7 +63,7 @@ test.each<[string, Partial<ShowState>, ready: string, passedOver: string, staged
   const readiness = {
     ...READINESS,
     isReady: (id: string) => ready.includes(id),
-    passedOver: new Map([...passedOver].map((id) => [id, ''])),
+    passedOver: new Set(passedOver),
   };
   const after = stageNextApproved(queue(changes), readiness);
   expect(after.stagedRequestId).toBe(staged);

@@ -7,7 +7,7 @@ import { applyCommands } from './apply-commands.ts';
 const actor: CommandActor = { role: 'host', id: 'automatic-stage' };
 
 /** While a song is active nobody needs his own yet. */
-const IN_GOOD_TIME = { isReady: () => true, missingSongs: NO_MISSING_SONGS, passedOver: new Map<string, never>() };
+const IN_GOOD_TIME = { isReady: () => true, missingSongs: NO_MISSING_SONGS, passedOver: new Set<string>() };
 
 /** The show with the next song staged. The same show when nothing changes. */
 export function stageNextApproved(state: ShowState, readiness: Readiness): ShowState {

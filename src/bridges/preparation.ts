@@ -20,7 +20,7 @@ export interface SongProgress {
 /** By the ids of their versions: the songs that somebody wished for and that aren't here. */
 export type ComingSongs = Readonly<Record<string, SongProgress>>;
 
-/** Every screen says so of a song, and only of such a one. */
+/** Every screen says so of a song, and only of such a one. Phones say it of all that can't start yet. */
 export const isOnItsWay = (progress: SongProgress | undefined): boolean =>
   progress !== undefined && progress.phase !== 'failed' && !progress.isStuck;
 

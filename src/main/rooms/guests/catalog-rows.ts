@@ -22,22 +22,30 @@ const songKeysOf = remembered((row: CatalogRow): readonly string[] => {
   return keys.filter((key) => key !== null);
 });
 
+export interface CatalogRows {
+  /** So many of the songs the guest sees already. Videos may be among these. */
+  readonly kept: number;
+  readonly songs: readonly CatalogRow[];
+  /** Only where nobody else has the song. They come last, also after songs that are still to be found. */
+  readonly videos: readonly CatalogRow[];
+}
+
 /**
- * One list of the library's songs and of those that a search has found. Videos come last, and only where nobody else has
- * the song. `candidates`: those that may be shown. `shown`: what the guest sees already. It stays where it is, and all
- * others stand after it.
+ * The library's songs and those that a search has found. `candidates`: those that may be shown. `shown`: what the guest
+ * sees already. It stays where it is, and all others stand after it.
  */
 export function catalogRows(
   saved: readonly LibraryVersion[],
   candidates: readonly CatalogCandidate[],
   shown: readonly CatalogRow[],
   most: number,
-): readonly CatalogRow[] {
+): CatalogRows {
   const { songs, videos } = sortedOut(saved);
-  if (videos.length === 0 && candidates.length === 0 && shown.length === 0) return songs;
+  if (videos.length === 0 && candidates.length === 0 && shown.length === 0) return { kept: 0, songs, videos };
   const recordings = libraryRecordings(saved);
   const found = new Map<RecordingKey, CatalogCandidate>();
-  for (const candidate of candidates) {
+  // What YouTube and another source have found is the other one's.
+  for (const candidate of [...candidates.filter(isSong), ...candidates.filter(isVideo)]) {
     const { recording } = candidate;
     if (!recordings.has(recording) && !found.has(recording)) found.set(recording, candidate);
   }
@@ -51,14 +59,22 @@ export function catalogRows(
   const kept = new Set(shown.flatMap(asItIsNow));
   const isNew = (row: CatalogRow) => !kept.has(row);
   const newSongs = songs.slice(0, most).filter(isNew);
-  const foundSongs = [...found.values()].filter((row) => row.source !== 'youtube' && isNew(row));
+  const newlyFound = [...found.values()].filter(isNew);
+  const foundSongs = newlyFound.filter(isSong);
   const first = [...kept, ...newSongs, ...foundSongs];
-  if (first.length >= most) return first;
-  const foundVideos = [...found.values()].filter((row) => row.source === 'youtube' && isNew(row));
-  const others = [allSongKeys(songs), new Set([...kept, ...foundSongs].flatMap(songKeysOf))];
-  const newVideos = withoutSongs(videos.filter(isNew), others);
-  const lastVideos = withoutSongs(foundVideos, [...others, new Set(newVideos.flatMap(songKeysOf))]);
-  return [...first, ...newVideos, ...lastVideos];
+  if (first.length >= most) return { kept: kept.size, songs: first, videos: [] };
+  const others = [allSongKeys(songs), new Set([...kept, ...foundSongs].filter(isSong).flatMap(songKeysOf))];
+  const ownVideos = withoutSongs(videos, others);
+  const lastVideos = withoutSongs(newlyFound.filter(isVideo), [...others, new Set(ownVideos.flatMap(songKeysOf))]);
+  return { kept: kept.size, songs: first, videos: [...ownVideos.filter(isNew), ...lastVideos] };
+}
+
+function isVideo(row: CatalogRow): boolean {
+  return (isCandidate(row) ? row.source : sourceForVersion(row)) === 'youtube';
+}
+
+function isSong(row: CatalogRow): boolean {
+  return !isVideo(row);
 }
 
 function withoutSongs(rows: readonly CatalogRow[], keys: readonly ReadonlySet<string>[]): readonly CatalogRow[] {
@@ -70,6 +86,6 @@ const allSongKeys = remembered(
 );
 
 const sortedOut = remembered((saved: readonly LibraryVersion[]) => ({
-  songs: saved.filter((version) => sourceForVersion(version) !== 'youtube'),
-  videos: saved.filter((version) => sourceForVersion(version) === 'youtube'),
+  songs: saved.filter(isSong),
+  videos: saved.filter(isVideo),
 }));

@@ -286,6 +286,48 @@ test('Karaoke Nerds is read a page ahead of the guest, who can go on only where 
   await expect(search(trial, 8)).rejects.toThrow(DENIED);
 });
 
+test('Karaoke Nerds is read as far as the guest does, and videos wait for its end', async () => {
+  const { pageKaraokeNerds } = paging([MOONS.slice(0, 2), MOONS.slice(2, 4), [], MOONS.slice(4, 5)]);
+  const trial = readingTrial([song('s1', 'Ida', 'Blue Moon')], {
+    ...finding({ youtube: [youTubeTrack('y1', 'Ida', 'Moon 5'), youTubeTrack('y2', 'Ida', 'Moon 6')] }),
+    pageKaraokeNerds,
+  });
+  await expect(search(trial, 2)).rejects.toThrow(DENIED);
+  const first = await search(trial, 0);
+  expect([titles(first), first.nextOffset]).toEqual([['Blue Moon', 'Moon 1'], 2]);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(1);
+  await expect(search(trial, 4)).rejects.toThrow(DENIED);
+  const second = await search(trial, 2);
+  expect(titles(second)).toEqual(['Moon 2', 'Moon 3']);
+  // The answer was lost on its way.
+  expect(await search(trial, 2)).toEqual(second);
+  expect(titles(await search(trial, 4))).toEqual(['Moon 4', 'Moon 5']);
+  const last = await search(trial, 6);
+  expect([titles(last), last.nextOffset]).toEqual([['Moon 6'], null]);
+  expect(pageKaraokeNerds).toHaveBeenCalledTimes(4);
+});
+
+test.each<[string, () => Promise<never>]>([
+  ['fails', () => Promise.reject(new Refusal('Offline'))],
+  ['hangs', () => new Promise(() => {})],
+])('when Karaoke Nerds %s after its first page, there are videos all the same', async (_, nextPage) => {
+  const { pageKaraokeNerds } = paging([MOONS.slice(0, 2), []]);
+  const trial = readingTrial([video('v1', 'Cem', 'Moon River')], {
+    ...finding({ youtube: [youTubeTrack('y1', 'Ida', 'Moon 6')] }),
+    pageKaraokeNerds: (query, cursor) => (cursor === null ? pageKaraokeNerds(query, null) : nextPage()),
+  });
+  const first = await search(trial, 0);
+  expect([titles(first), first.nextOffset]).toEqual([['Moon 1', 'Moon 2'], 2]);
+  const more = await search(trial, 2);
+  expect([titles(more), more.nextOffset]).toEqual([['Moon River', 'Moon 6'], null]);
+  // Another guest only looks again, and sees all on one page.
+  const looks = [0, 1, 2].map(() => () => search(trial, 0, 50, 'moon', OTHER));
+  const seen: string[][] = [];
+  for (const look of looks) seen.push(titles(await look()));
+  expect(seen[0]).toEqual(['Moon 1', 'Moon 2']);
+  expect(seen[2]).toEqual(['Moon 1', 'Moon 2', 'Moon River', 'Moon 6']);
+});
+
 test('who asks for more songs waits for a slow catalog, and nobody else does', async () => {
   const { pageKaraokeNerds } = paging([MOONS.slice(0, 3), MOONS.slice(3, 6)]);
   const trial = readingTrial([], {

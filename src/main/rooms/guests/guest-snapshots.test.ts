@@ -4,6 +4,7 @@ import { readReply } from '../../../../ui/src/remote/singer/room/read-replies.ts
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
 import { SINGER_ON_HOLD } from '../../../domain/show/state.ts';
 import { GUEST, OTHER, readingTrial, SILENCE, song, video } from './guest-reading.fixture.ts';
+import type { GuestStageTelemetry } from './guest-stage.ts';
 
 const LIBRARY = [
   song('moon', 'Ida', 'Blue Moon'),
@@ -119,18 +120,24 @@ test('the queue as the room hears it', () => {
     ],
     stagedRequestId: 'next',
   });
-  trial.telemetry = {
-    ...SILENCE,
-    comingSongs: { 'version-tube': { phase: 'downloading', received: 1, total: null, failure: null } },
-  };
+  const progress = { phase: 'downloading', received: 1, total: null, failure: null } as const;
+  trial.telemetry = { ...SILENCE, comingSongs: { 'version-tube': progress } };
   expect(snapshot().stage?.queue).toStrictEqual([
     { title: 'Blue Moon', artist: 'Ida', singer: '', position: 1, status: 'queued' },
     { title: 'River', artist: 'Cem', singer: 'Bo & Ana', position: 2, status: 'preparing' },
     { title: 'Blue Moon', artist: 'Ida', singer: '', position: 3, status: 'queued' },
   ]);
-  const noLine = { phase: 'waiting', isStuck: true, received: 0, total: null, failure: null } as const;
-  trial.telemetry = { ...SILENCE, comingSongs: { 'version-tube': noLine } };
-  expect(snapshot().stage?.queue[1]?.status).toBe('queued');
+  const statusWith = (telemetry: Partial<GuestStageTelemetry>) => {
+    trial.telemetry = { ...SILENCE, ...telemetry };
+    return snapshot().stage?.queue[1]?.status;
+  };
+  const stuck = { ...progress, phase: 'waiting', isStuck: true } as const;
+  const failed = { ...progress, phase: 'failed', failure: 'This video is gone.' } as const;
+  expect(statusWith({})).toBe('queued');
+  expect(statusWith({ comingSongs: { 'version-tube': stuck } })).toBe('preparing');
+  expect(statusWith({ comingSongs: { 'version-tube': failed } })).toBe('preparing');
+  trial.telemetry = { ...SILENCE, missingSongs: new Set(['version-tube']) };
+  expect(snapshot().stage?.queue.map(({ title, status }) => [title, status])).toContainEqual(['River', 'preparing']);
   trial.settings = { ...trial.settings, sourceVisibility: { ...trial.settings.sourceVisibility, youtube: false } };
   expect(snapshot().stage?.queue.length).toBe(2);
   trial.state = { ...trial.state, requests: many(31, 'accepted') };

@@ -1,5 +1,5 @@
 import type { TimelineSnapshot } from '../../../bridges/playback.ts';
-import { type ComingSongs, isOnItsWay } from '../../../bridges/preparation.ts';
+import type { ComingSongs } from '../../../bridges/preparation.ts';
 import type { Settings } from '../../../domain/settings/settings.ts';
 import { allowedVersion, blacklistOf } from '../../../domain/show/allowed-versions.ts';
 import { queueFromNext } from '../../../domain/show/coming-up.ts';
@@ -62,11 +62,16 @@ function upcomingRows(moment: StageMoment, singerId: string): readonly GuestQueu
     rows.push({
       ...song.texts,
       position: rows.length + 1,
-      status: isOnItsWay(telemetry.comingSongs[request.versionId]) ? 'preparing' : 'queued',
+      status: canStart(telemetry, request.versionId) ? 'queued' : 'preparing',
       ...(isOwn && { ownRequestId: request.id }),
     });
   }
   return rows;
+}
+
+/** A song that failed to come is one that the guest still waits for. */
+function canStart({ comingSongs, missingSongs }: GuestStageTelemetry, versionId: string): boolean {
+  return (comingSongs[versionId]?.phase ?? 'ready') === 'ready' && !missingSongs.has(versionId);
 }
 
 function songNow(moment: StageMoment): GuestNowPlaying | null {

@@ -24,12 +24,18 @@ interface PagedSearch {
   rows: readonly CatalogRow[];
   /** What they were made of. */
   basis: readonly unknown[];
+  /** So many of them stand before the videos that he hasn't seen. */
+  songs: number;
+  /** So many of them may be shown. The others only tell that there are more. */
+  ready: number;
   /** So many of them he has seen; null before his first look was answered. */
   seen: number | null;
   /** The only places where he can go on. */
   readonly offsets: Set<number>;
   /** Of Karaoke Nerds, which is read as far as he reads: nobody can make the host read on by asking for a far place. */
   pages: number;
+  /** The one of these pages that his last look in vain has waited for. */
+  latePage: number;
 }
 
 /** What guests look for in the library and at the services, a page at a time. */
@@ -51,7 +57,7 @@ export class PagedSearches {
     const { offset, limit, query } = part;
     const known = this.#searches.all(id)?.get(query);
     if (offset > 0 && !known?.offsets.has(offset)) throw guestDenied();
-    const search = known ?? { rows: [], basis: [], seen: null, offsets: new Set([0]), pages: 1 };
+    const search = known ?? newSearch();
     this.#searches.keep(id, query, search);
 
     const isMore = offset > 0 && offset >= (search.seen ?? 0);
@@ -62,7 +68,13 @@ export class PagedSearches {
       this.#access.authenticate(session, scope);
       coming = this.#follow(id, search, part);
     }
-    const rows = search.rows.slice(offset, offset + limit + 1);
+    if (coming !== null) {
+      // Videos don't wait for ever, and whoever was told that there are more songs gets some.
+      if (isMore || search.latePage === search.pages) search.ready = search.rows.length;
+      search.latePage = search.pages;
+    }
+    const end = offset + limit;
+    const rows = search.rows.slice(offset, search.ready < end ? search.ready : end + 1);
     const page = catalogPage(this.#remote, id, this.#access.state().revision, part, rows);
     search.seen = Math.max(search.seen ?? 0, offset + page.items.length);
     if (page.nextOffset !== null) search.offsets.add(page.nextOffset);
@@ -79,10 +91,14 @@ export class PagedSearches {
     const found = services.find(guestId, query, state);
     for (;;) {
       const pages = services.findInPages(guestId, query, state, search.pages);
-      this.#merge(query, search, most, [...pages.answers, ...found.answers]);
+      this.#merge(query, search, most, [...found.answers, ...pages.answers]);
+      // Videos come after the last page. Only before the first one they don't wait: the host's own are among them.
+      const leadsOn = pages.answers.length > 0 && (pages.hasNext || pages.coming.length > 0);
+      search.ready = leadsOn ? Math.max(search.songs, search.seen ?? 0) : search.rows.length;
       // Each half-typed word is a search: only who looks again wants more than its first page.
       if (search.seen === null) return allOf([...pages.coming, ...found.coming]);
-      if (search.rows.length === most || !pages.hasNext) return search.rows.length > end ? null : allOf(pages.coming);
+      const isFull = search.ready >= end && search.rows.length > end;
+      if (search.ready === most || !pages.hasNext) return isFull ? null : allOf(pages.coming);
       search.pages += 1;
     }
   }
@@ -104,9 +120,16 @@ export class PagedSearches {
     // What was found stays found, also when its service is just being asked anew.
     const found = new Set([...answers.flat(), ...search.rows.filter(isCandidate)]);
     const candidates = this.#remote.visible(state, [...found], settings);
-    search.rows = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0), most).slice(0, most);
+    const { kept, songs, videos } = catalogRows(saved, candidates, search.rows.slice(0, search.seen ?? 0), most);
+    search.rows = [...songs.slice(0, most), ...videos].slice(0, most);
+    search.songs = Math.min(songs.length, most);
+    if (search.seen !== null) search.seen = kept;
     search.basis = basis;
   }
+}
+
+function newSearch(): PagedSearch {
+  return { rows: [], basis: [], songs: 0, ready: 0, seen: null, offsets: new Set([0]), pages: 1, latePage: 0 };
 }
 
 /** Tells lists apart without keeping them: each is as long as the library, and a search outlives many. */

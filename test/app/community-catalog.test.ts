@@ -27,7 +27,7 @@ testsInVenue(import.meta.filename, () => {
     const phone = await joinByPhone(host, certificate);
     await click(phone, 'Search host library', 'searchbox');
     await phone.keyboard.type('moon');
-    await click(phone, 'Request Harbour Moon', 'button');
+    await click(phone, 'Request Harbour Moon by Lo', 'button');
     await phone.waitForSelector('[role=status]::-p-text(Request received.)');
     const { versions } = await host.evaluate(() => qmr.getState());
     expect(versions.at(-1)).toMatchObject({ title: 'Harbour Moon', discoveryOrigin: 'karaokenerds' });
@@ -35,7 +35,7 @@ testsInVenue(import.meta.filename, () => {
     service.trouble(SONGS, { answer: 'never' });
     await click(phone, 'Search host library', 'searchbox', 3);
     await phone.keyboard.type('lanterns');
-    await find(phone, 'Request Song lanterns-2', 'button');
+    await find(phone, 'Request Song lanterns-2 by The Lanterns', 'button');
     await kill();
 
     const again = await startApp({ profile, screens: [{ width: 1440, height: 900 }], environment });

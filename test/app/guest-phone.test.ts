@@ -24,7 +24,7 @@ testsInVenue(import.meta.filename, () => {
       await network.send('Fetch.disable');
     });
     await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/v1/request', requestStage: 'Response' }] });
-    await press('Request Song lanterns-2');
+    await press('Request Song lanterns-2 by The Lanterns');
     await press('Check request outcome');
     await hear('Request received.');
     await find(phone, 'Withdraw Song lanterns-2', 'button');

@@ -51,7 +51,7 @@ testsInVenue(import.meta.filename, () => {
       ytDlpExecutable: servicesDo(ANSWERING, ''),
     });
     const phone = await joinByPhone(host, certificate);
-    await find(phone, 'Request Song lanterns-1', 'button');
+    await find(phone, 'Request Song lanterns-1 by The Lanterns', 'button');
     await host.evaluate(() => {
       setInterval(() => qmr.command({ type: 'addSinger', singer: { id: crypto.randomUUID(), name: 'Ana' } }), 1_000);
     });
@@ -61,9 +61,11 @@ testsInVenue(import.meta.filename, () => {
       servicesDo(services, text);
       await phone.locator('::-p-aria(Search host library)').fill(text);
       // A second, and one for a busy computer.
-      await phone.waitForSelector(`[aria-label="Request Song ${text.split(' ').at(-1)}"]`, { timeout: 2_000 });
+      await phone.waitForSelector(`[aria-label="Request Song ${text.split(' ').at(-1)} by The Lanterns"]`, {
+        timeout: 2_000,
+      });
     };
-    const comes = (title: string) => phone.waitForSelector(`[aria-label="Request ${title}"]`, patiently);
+    const comes = (title: string) => phone.waitForSelector(`[aria-label^="Request ${title} by "]`, patiently);
     /** Focus and place of the button stay while something happens. */
     const isSteady = async (title: string, happens: () => Promise<unknown>) => {
       const button = await comes(title);
@@ -86,9 +88,9 @@ testsInVenue(import.meta.filename, () => {
       await comes('Video song lanterns-1');
       await phone.waitForResponse((response) => response.url().endsWith('/catalog'));
     });
-    await click(phone, `Request ${found}`, 'button', 2);
-    await phone.waitForSelector(`[aria-label="Request ${found}"] ::-p-text(Preparing)`);
-    await click(phone, `Request ${found}`, 'button');
+    await click(phone, `Request ${found} by Lo`, 'button', 2);
+    await phone.waitForSelector(`[aria-label="Request ${found} by Lo"] ::-p-text(Preparing)`);
+    await click(phone, `Request ${found} by Lo`, 'button');
 
     await search('the lanterns-2', { catalog: { answer: 'never' }, ytDlp: 'exec sleep 60' });
     await search('the lanterns-1', { catalog: { answer: json({}, 503) }, ytDlp: 'exit 1' });

@@ -69,7 +69,7 @@ test('button, key and menu open the room, and its codes on both screens lead int
   expect(await stateOf(host)).toBe('online');
 
   const phone = await joinAs('Юрій', link);
-  await click(phone, 'Request Song lanterns', 'button');
+  await click(phone, 'Request Song lanterns by The Lanterns', 'button');
   const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
   await expect.poll(requests, patiently).toBe(2);
 

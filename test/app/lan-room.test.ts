@@ -84,7 +84,7 @@ testsInVenue(import.meta.filename, () => {
     await expect.poll(sung, patiently).toBeGreaterThan(before + 1);
     giveAddress();
     await host.waitForSelector('::-p-text(Anyone with this link can join.)');
-    await click(phone, 'Request Song lanterns-1', 'button');
+    await click(phone, 'Request Song lanterns-1 by The Lanterns', 'button');
     const requests = () => host.evaluate(async () => (await qmr.getState()).requests.length);
     await expect.poll(requests, patiently).toBe(2);
 

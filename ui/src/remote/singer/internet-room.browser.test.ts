@@ -56,9 +56,9 @@ test('a guest finds a room by its code, and is told when it ends', async () => {
   await press('Join the show');
 
   // The answer gets lost on its way, and the relay with it.
-  await page.waitForSelector('::-p-aria(Request Paper Moon)');
+  await page.waitForSelector('::-p-aria(Request Paper Moon by Ida Quill)');
   await relay.die();
-  await press('Request Paper Moon');
+  await press('Request Paper Moon by Ida Quill');
   await hear('The request may have been received. Check its outcome before making another request.');
   await relay.comeBack();
   await expect.poll(() => host.status().state).toBe('online');

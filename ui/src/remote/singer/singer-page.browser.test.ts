@@ -46,7 +46,7 @@ test('who opens a link again in the same tab keeps his place, until the room ref
   await joinAs('Ann');
   const address = page.url();
   const openLink = () => page.goto(`${address}#invite=${'n'.repeat(43)}`);
-  await press('Request Kettle Song');
+  await press('Request Kettle Song by Oona Brakespeare');
   await find('Withdraw Kettle Song');
   await openLink();
   await page.waitForFunction((shown) => location.href === shown, {}, address);
@@ -55,7 +55,7 @@ test('who opens a link again in the same tab keeps his place, until the room ref
 
   // The host has started anew.
   room = openStandInRoom();
-  await press('Request Kettle Song');
+  await press('Request Kettle Song by Oona Brakespeare');
   await press('Check request outcome');
   await hear("Could not check the request. Reconnect and try again. Scan the host's code again.");
   await openLink();
@@ -75,16 +75,21 @@ test('a page that has lost its link asks for no name', async () => {
 
 test('a hasty hand asks once, and no song moves under it', async () => {
   await joinAs('Ann');
-  for (const title of ['Kettle Song', 'Gravel and Honey', 'Seventeen Umbrellas']) {
-    const button = await find(`Request ${title}`);
-    const top = await topOf(`Request ${title}`);
+  for (const [title, artist] of [
+    ['Kettle Song', 'Oona Brakespeare'],
+    ['Gravel and Honey', 'Tobias Wrenfield'],
+    ['Seventeen Umbrellas', 'The Unhurried Postmen'],
+  ]) {
+    const label = `Request ${title} by ${artist}`;
+    const button = await find(label);
+    const top = await topOf(label);
     // In one go: a busy computer would send them too slowly.
     await button.evaluate((element) => {
       for (let presses = 0; presses < 3; presses += 1) element.click();
     });
     await hear('Request received.');
     await find(`Withdraw ${title}`);
-    expect(await topOf(`Request ${title}`)).toBe(top);
+    expect(await topOf(label)).toBe(top);
   }
   expect(ownRequests()).toHaveLength(3);
 });
@@ -119,14 +124,14 @@ test('a double tap on the search field, which moves up, asks for no song', async
 
 test('a song says how its request stands, as long as that waits', async () => {
   await joinAs('Ann');
-  const button = await find('Request Kettle Song');
+  const button = await find('Request Kettle Song by Oona Brakespeare');
   const width = () => button.evaluate(({ offsetWidth }) => offsetWidth);
   const before = await width();
   const reads = async (word: string) => {
     for (const place of ['.songs button', '.requests strong']) await page.waitForSelector(`${place}::-p-text(${word})`);
     expect(await width()).toBe(before);
   };
-  await press('Request Kettle Song');
+  await press('Request Kettle Song by Oona Brakespeare');
   await reads('pending');
   await hear('Request received.');
   const ownRequestId = ownRequests()[0]?.id ?? '';
@@ -147,12 +152,12 @@ test('a song says how its request stands, as long as that waits', async () => {
 test('songs that the services find move nothing under a finger, and are asked for once', async () => {
   await joinAs('Ann');
   await page.type('[type=search]', 'harbour song 10');
-  const own = await find('Request Harbour Song 106');
+  const own = await find('Request Harbour Song 106 by Kestrel Avenue Choir');
   await own.focus();
-  const top = await topOf('Request Harbour Song 106');
+  const top = await topOf('Request Harbour Song 106 by Kestrel Avenue Choir');
   const staysUnderFinger = async () => {
     expect(await own.evaluate((button) => button === document.activeElement)).toBe(true);
-    expect(await topOf('Request Harbour Song 106')).toBe(top);
+    expect(await topOf('Request Harbour Song 106 by Kestrel Avenue Choir')).toBe(top);
   };
   room.found = ['Paper Moon', 'Fog Horn'];
   await find('Request Fog Horn');
@@ -175,6 +180,102 @@ test('songs that the services find move nothing under a finger, and are asked fo
   expect(await text()).toBe('Request');
   await found.evaluate((button) => button.click());
   await expect.poll(ownRequests).toHaveLength(2);
+});
+
+test.each([
+  [390, 844],
+  [360, 380],
+  [195, 422],
+  [180, 320],
+])('the form in use stays under the finger on a page of %i × %i, whatever is found', async (width, height) => {
+  await page.setViewport({ ...PHONE_SIZE, width, height });
+  await joinAs('Ann');
+  await page.type('[type=search]', 'kettle');
+  await find('Request Kettle Song by Oona Brakespeare');
+  // As long as songs may come, only who goes there sees it.
+  expect(await topOf('Song title')).toBeGreaterThan(height);
+  await press('Song title');
+  await page.keyboard.type('Paper Boat');
+  const button = await find('Send to host');
+  await button.scrollIntoView();
+  const { x, y } = await button.clickablePoint();
+  const places = () => Promise.all(['Song title', 'Send to host'].map(topOf));
+  const before = await places();
+  const areFound = async (word: string) => {
+    room.found = [...room.found, ...Array.from({ length: 60 }, (_, place) => `${word} ${place}`)];
+    // The page looks at once.
+    await page.evaluate(() => dispatchEvent(new Event('online')));
+    await find(`Request ${word} 59`);
+  };
+  for (const word of ['Moon', 'Tide']) {
+    await areFound(word);
+    expect(await places()).toEqual(before);
+  }
+  await page.touchscreen.tap(x, y);
+  await hear('Missing-song request sent to the host.');
+  expect(ownRequests()).toEqual([]);
+
+  // Back at the songs, the guest keeps those.
+  await (await find('Request Moon 30')).scrollIntoView();
+  const top = await topOf('Request Moon 30');
+  await areFound('Fog');
+  expect(await topOf('Request Moon 30')).toBe(top);
+});
+
+test('a form that is all the guest sees stays when songs come, and when the search ends', async () => {
+  await joinAs('Ann');
+  const goToEnd = () => page.evaluate(() => scrollTo(0, document.body.scrollHeight));
+  const length = () => page.evaluate(() => document.body.scrollHeight);
+  await page.type('[type=search]', 'kettle');
+  await goToEnd();
+  const top = await topOf('Song title');
+  const before = await length();
+  await expect.poll(length).toBeLessThan(before);
+  expect(await topOf('Song title')).toBe(top);
+
+  await page.keyboard.press('Space');
+  await page.waitForSelector('.library::-p-text(Searching…)');
+  await find('Request Kettle Song by Oona Brakespeare');
+  await goToEnd();
+  room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
+  await find('Request Moon 59');
+  expect(await topOf('Song title')).toBe(top);
+});
+
+test.each([195, 180])('on a page only %i wide, as at twice the size, every title can be read', async (width) => {
+  await page.setViewport({ ...PHONE_SIZE, width, height: 400 });
+  await joinAs('Ann');
+  const titles = await page.$$eval('.songs strong', (all) =>
+    // Some letters are higher than their line.
+    all.map(({ clientHeight, scrollHeight, textContent }) => ({ isCut: scrollHeight > clientHeight + 9, textContent })),
+  );
+  expect(titles).toHaveLength(50);
+  expect(titles.filter(({ isCut }) => isCut)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+});
+
+test('who hears the page hears how a search goes, and which version he asks for', async () => {
+  const title = 'Kettle Song';
+  room.change({ type: 'addVersion', version: { id: 'version-other', title, artist: 'Lo', rating: 'clean' } });
+  room.extras = { ...room.extras, sources: ['local'] };
+  await joinAs('Ann');
+  const line = await page.waitForSelector('.library ::-p-aria([role="status"])');
+  if (!line) throw new Error('The line is missing.');
+  const says = async (text: string) => {
+    const heard = async () => {
+      const node = await page.accessibility.snapshot({ root: line, interestingOnly: false });
+      return JSON.stringify(node);
+    };
+    await expect.poll(heard).toContain(text);
+  };
+  await page.type('[type=search]', 'nothing');
+  await says('Searching…');
+  await says('No songs match your search.');
+  await page.$eval('[type=search]', (field) => (field as HTMLInputElement).select());
+  await page.keyboard.type('kettle');
+  await find('Request Kettle Song by Oona Brakespeare');
+  await find('Request Kettle Song by Lo');
+  expect(await line.evaluate(({ textContent, clientHeight }) => [textContent, clientHeight])).toEqual(['', 0]);
 });
 
 test('the search field stays under the head while somebody types', async () => {
@@ -202,10 +303,14 @@ test('the search field stays under the head while somebody types', async () => {
 test('a guest whose request got no answer learns what became of it', async () => {
   await joinAs('Ann');
   room.losesNextAnswer = true;
-  await press('Request Kettle Song');
+  await press('Request Kettle Song by Oona Brakespeare');
   await find('Check request outcome');
-  expect(await (await find('Request Seventeen Umbrellas')).evaluate((button) => button.ariaDisabled)).toBe('true');
-  await press('Request Seventeen Umbrellas');
+  expect(
+    await (await find('Request Seventeen Umbrellas by The Unhurried Postmen')).evaluate(
+      (button) => button.ariaDisabled,
+    ),
+  ).toBe('true');
+  await press('Request Seventeen Umbrellas by The Unhurried Postmen');
   await press('Check request outcome');
   await find('Withdraw Kettle Song');
   await hear('Request received.');
@@ -217,7 +322,7 @@ test('a song that is called like its file makes the page no wider than the phone
   room.change({ type: 'addVersion', version: { id: 'version-file', title, artist: title, rating: 'clean' } });
   await joinAs('W'.repeat(100));
   await page.type('[type=search]', '720p');
-  await press(`Request ${title}`);
+  await press(`Request ${title} by ${title}`);
   await press(`Star ${title}`);
   await find(`Withdraw ${title}`);
   await page.waitForSelector('summary');
@@ -281,11 +386,11 @@ test('every control has a name and every text can be read', async () => {
   await isFine();
   await joinAs('Cleo');
   await press('Star Kettle Song');
-  await press('Request Kettle Song');
+  await press('Request Kettle Song by Oona Brakespeare');
   await find('Withdraw Kettle Song');
   await isFine();
   room.losesNextAnswer = true;
-  await press('Request Fog');
+  await press('Request Fog by Ida Pell');
   await find('Check request outcome');
   await isFine();
 });

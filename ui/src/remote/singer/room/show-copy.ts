@@ -85,7 +85,14 @@ export class ShowCopy {
     const list = newList(guestText(typed, MOST_QUERY));
     this.#list = list;
     const isSearch = list.query !== '';
-    this.#view.change({ songs: [], listed: false, nextOffset: null, searching: isSearch, message: '' });
+    this.#view.change({
+      songs: [],
+      listed: false,
+      nextOffset: null,
+      searching: isSearch,
+      growing: isSearch,
+      message: '',
+    });
     const { snapshot } = this.#view.current;
     if (!snapshot) return;
     if (!isSearch) return this.#showLibrary(snapshot);
@@ -94,7 +101,7 @@ export class ShowCopy {
     const { sources } = snapshot;
     const isOnline = list.query.length >= SHORTEST_ONLINE && !sources?.every((source) => source === 'local');
     await (isOnline ? this.#lookForAll(list) : this.#look(list));
-    if (list === this.#list) this.#view.change({ searching: false });
+    if (list === this.#list) this.#view.change({ searching: false, growing: false });
   }
 
   async #lookForAll(list: SongList): Promise<void> {

@@ -12,6 +12,8 @@ export interface SingerView {
   readonly nextOffset: number | null;
   /** Nothing is found yet, but there may be something. */
   readonly searching: boolean;
+  /** The search goes on: further songs may come. */
+  readonly growing: boolean;
   /** The next page is on its way. */
   readonly readingOn: boolean;
   readonly busy: boolean;
@@ -33,6 +35,7 @@ export const FIRST_VIEW: SingerView = {
   listed: false,
   nextOffset: null,
   searching: false,
+  growing: false,
   readingOn: false,
   busy: false,
   taken: new Map(),

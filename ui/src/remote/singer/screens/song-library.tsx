@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import type { GuestSnapshot } from '../../../../../src/remote/guest-records.ts';
+import { classNames } from '../../../components/class-names.ts';
 import { Icon } from '../../../components/icon.tsx';
 import type { SingerProfileStore } from '../profile/use-singer-profile.ts';
 import type { SingerClient } from '../room/singer-client.ts';
@@ -22,7 +23,7 @@ interface SongLibraryProps {
 }
 
 export function SongLibrary({ client, view, snapshot, page, profile, isBlocked }: SongLibraryProps) {
-  const { songs, listed, nextOffset, searching } = view;
+  const { songs, listed, nextOffset, searching, growing } = view;
   const { showId, singerName } = snapshot;
   const waiting = waitingRequests(view);
   const isReadingOn = useLasting(view.readingOn);
@@ -34,18 +35,20 @@ export function SongLibrary({ client, view, snapshot, page, profile, isBlocked }
   }, []);
 
   return (
-    <section className="library" ref={library} aria-busy={searching}>
+    <section className={classNames('library', growing && 'growing')} ref={library}>
       <h2>Song library</h2>
       <SearchField client={client} />
-      {searching && (
-        <p>
-          <span className="spinner" />
-          Searching…
-        </p>
-      )}
-      {!searching && listed && songs.length === 0 && <p>No songs match your search.</p>}
+      <p role="status">
+        {searching && (
+          <>
+            <span className="spinner" />
+            Searching…
+          </>
+        )}
+        {!searching && listed && songs.length === 0 && 'No songs match your search.'}
+      </p>
       {profile.storageError && <p>Starred songs are unavailable in this browser.</p>}
-      <ul className="songs">
+      <ul className="songs" aria-busy={searching}>
         {songs.map((song) => {
           const request = requestOf(song, waiting);
           return (

@@ -29,7 +29,7 @@ export const SongRow = memo(({ client, song, showId, singerName, profile, isBloc
         displayName={singerName}
       />
       <PressButton
-        aria-label={`Request ${title}`}
+        aria-label={artist ? `Request ${title} by ${artist}` : `Request ${title}`}
         aria-description={waiting}
         blocked={isBlocked || waiting !== undefined}
         onClick={() => client.request(id)}

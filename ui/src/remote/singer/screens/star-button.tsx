@@ -37,6 +37,7 @@ export function StarButton({ store, recording, displayName }: StarButtonProps) {
         type="button"
         className="star"
         aria-label={label}
+        aria-description={recording.artist || undefined}
         aria-pressed={isStarred}
         title={isStarred ? label : `Save to ${playlistName}`}
         disabled={!ready}

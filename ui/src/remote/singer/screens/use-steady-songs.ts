@@ -1,17 +1,66 @@
 import { type RefObject, useEffect } from 'react';
 
-/** Once songs are in sight they stay where they are, whatever comes or goes above them. */
+/**
+ * What the guest has before him stays where it is, whatever comes or goes above it: the songs in sight or, when he uses
+ * what follows them or sees nothing else, that.
+ */
 export function useSteadySongs(page: RefObject<HTMLElement | null>, library: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const songs = library.current;
-    if (!page.current || !songs) return;
-    let top = songs.offsetTop;
-    const observer = new ResizeObserver(() => {
-      const before = top;
-      top = songs.offsetTop;
-      if (top !== before && before < scrollY + innerHeight) scrollBy(0, top - before);
+    const list = songs?.querySelector('ul');
+    if (!page.current || !songs || !list) return;
+    const placeNow = () => ({
+      top: songs.offsetTop,
+      lastSong: list.offsetTop + list.offsetHeight,
+      end: songs.offsetTop + songs.offsetHeight,
     });
+    let place = placeNow();
+    let scrolled = scrollY;
+    let used: Element | null = null;
+    const noteUse = ({ target }: Event) => {
+      if (target instanceof Element) used = target;
+    };
+    const hold = () => {
+      const before = place;
+      place = placeNow();
+      const pushed = place.end - before.end;
+      // A page that was at its end and got shorter has been moved by the browser already.
+      const isAtEnd = scrollY + innerHeight >= document.documentElement.scrollHeight - 1;
+      const scrolledBefore = isAtEnd ? Math.max(scrolled, scrollY) : scrollY;
+      const isUsed = used !== null && follows(songs, used) && topOf(used) - pushed < scrolledBefore + seenHeight();
+      let moved = 0;
+      if (isUsed || before.lastSong < scrolledBefore) moved = pushed;
+      else if (before.top < scrolledBefore + innerHeight) moved = place.top - before.top;
+      if (moved < 0) moved = Math.min(0, moved + scrolledBefore - scrollY);
+      if (moved !== 0) scrollBy(0, moved);
+      scrolled = scrollY;
+    };
+    const observer = new ResizeObserver(hold);
     observer.observe(page.current);
-    return () => observer.disconnect();
+    // It may grow into room that is kept for it.
+    observer.observe(list);
+    addEventListener('scroll', hold, { passive: true });
+    addEventListener('focusin', noteUse);
+    addEventListener('click', noteUse);
+    return () => {
+      observer.disconnect();
+      removeEventListener('scroll', hold);
+      removeEventListener('focusin', noteUse);
+      removeEventListener('click', noteUse);
+    };
   }, [page, library]);
+}
+
+function follows(library: Element, element: Element): boolean {
+  return library.compareDocumentPosition(element) === Node.DOCUMENT_POSITION_FOLLOWING;
+}
+
+/** In the page. */
+function topOf(element: Element): number {
+  return element.getBoundingClientRect().top + scrollY;
+}
+
+/** Above the phone's keyboard. */
+function seenHeight(): number {
+  return visualViewport ? visualViewport.offsetTop + visualViewport.height : innerHeight;
 }

@@ -29,14 +29,37 @@ test.each(['/opt/homebrew/bin', '/usr/local/bin'])(
   },
 );
 
-test('on Windows whoever has just installed ffmpeg reads that he needs a new terminal', () => {
-  const said = vi.spyOn(console, 'error').mockImplementation(() => {});
-  computer('win32', { PATH: '', ProgramFiles: 'C:\\Programs' }, [
-    'C:\\Programs\\Google\\Chrome\\Application\\chrome.exe',
-  ]);
-  expect(programsAreReady(false)).toBe(false);
-  expect(said.mock.calls.flat()).toEqual([
-    'Please install what is missing: ffmpeg',
-    'What was installed just now is found only from a new terminal.',
-  ]);
+const CHROME = 'C:\\Programs\\Google\\Chrome\\Application\\chrome.exe';
+
+test.each<[string, platform: string, programs: readonly string[], starts: boolean, said: readonly string[]]>([
+  [
+    'Windows without ffmpeg',
+    'win32',
+    [CHROME],
+    true,
+    [
+      'Lyric pairs and videos from YouTube need ffmpeg, which is missing. All else works without it.',
+      '  winget install Gyan.FFmpeg',
+      'What was installed just now is found only from a new terminal.',
+    ],
+  ],
+  [
+    'a Mac without a browser',
+    'darwin',
+    ['/usr/local/bin/ffmpeg', '/usr/local/bin/ffprobe'],
+    false,
+    ['Please install what is missing: Chrome, Edge or Chromium', '  brew install --cask google-chrome'],
+  ],
+  [
+    'Linux without both',
+    'linux',
+    ['/usr/bin/apt-get'],
+    false,
+    ['Please install what is missing: Chrome, Edge or Chromium; ffmpeg', '  sudo apt-get install chromium ffmpeg'],
+  ],
+])('on %s the terminal says what brings it', (_, platform, programs, starts, said) => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  computer(platform, { PATH: '/usr/bin', ProgramFiles: 'C:\\Programs' }, programs);
+  expect(programsAreReady(false)).toBe(starts);
+  expect(errors.mock.calls.flat()).toEqual(said);
 });

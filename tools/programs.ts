@@ -1,5 +1,5 @@
 // The programs of the computer that we use. Debian's are installed when they are missing and we may; elsewhere the
-// user learns what to install.
+// user learns what to install, and how.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
@@ -12,6 +12,12 @@ type Program = {
   readonly isThere: () => boolean;
 };
 
+/** Where there is no such command, the name has to do. */
+const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, Readonly<Record<string, string>>>> = {
+  win32: { chromium: 'winget install Google.Chrome', ffmpeg: 'winget install Gyan.FFmpeg' },
+  darwin: { chromium: 'brew install --cask google-chrome', ffmpeg: 'brew install ffmpeg' },
+};
+
 /** Where the application looks, too. */
 function isInstalled(name: string): boolean {
   const file = process.platform === 'win32' ? `${name}.exe` : name;
@@ -22,14 +28,18 @@ function isInstalled(name: string): boolean {
 
 const font = (file: string) => () => existsSync(join('/usr/share/fonts', file));
 
-const forAll: readonly Program[] = [
-  {
-    name: 'Chrome, Edge or Chromium',
-    debianPackage: 'chromium',
-    isThere: () => browserPlaces(process.platform, process.env).some((place) => existsSync(place)),
-  },
-  { name: 'ffmpeg', debianPackage: 'ffmpeg', isThere: () => isInstalled('ffmpeg') && isInstalled('ffprobe') },
-];
+const browser: Program = {
+  name: 'Chrome, Edge or Chromium',
+  debianPackage: 'chromium',
+  isThere: () => browserPlaces(process.platform, process.env).some((place) => existsSync(place)),
+};
+
+/** The application starts without it, and says where it needs it. */
+const ffmpeg: Program = {
+  name: 'ffmpeg',
+  debianPackage: 'ffmpeg',
+  isThere: () => isInstalled('ffmpeg') && isInstalled('ffprobe'),
+};
 
 const forTestsOnLinux: readonly Program[] = [
   { name: 'Xvfb', debianPackage: 'xvfb', isThere: () => isInstalled('Xvfb') },
@@ -78,17 +88,31 @@ export function programsAreReady(forTests: boolean): boolean {
   }
   const debian = isDebian();
   const missing = [
-    ...forAll,
+    browser,
+    ffmpeg,
     ...(forTests && process.platform === 'linux' ? forTestsOnLinux : []),
     ...(forTests && debian ? forTestsOnDebian : []),
   ].filter((program) => !program.isThere());
   if (missing.length === 0) return true;
 
-  const packages = missing.map((program) => program.debianPackage).join(' ');
-  if (debian && process.getuid?.() === 0) return installFromDebian(packages);
+  const packages = missing.map((program) => program.debianPackage);
+  if (debian && process.getuid?.() === 0) return installFromDebian(packages.join(' '));
+  const commands = installCommands(packages);
   const names = missing.map((program) => program.name).join('; ');
-  console.error(`Please install what is missing: ${debian ? `sudo apt-get install ${packages}` : names}`);
+  const isNeeded = forTests || missing.includes(browser);
+  console.error(
+    isNeeded
+      ? `Please install what is missing: ${names}`
+      : 'Lyric pairs and videos from YouTube need ffmpeg, which is missing. All else works without it.',
+  );
+  for (const command of commands) console.error(`  ${command}`);
   // There a terminal keeps the search path with which it was opened.
   if (process.platform === 'win32') console.error('What was installed just now is found only from a new terminal.');
-  return false;
+  return !isNeeded;
+}
+
+function installCommands(packages: readonly string[]): readonly string[] {
+  const known = INSTALL_COMMANDS[process.platform];
+  if (known) return packages.flatMap((name) => known[name] ?? []);
+  return isInstalled('apt-get') ? [`sudo apt-get install ${packages.join(' ')}`] : [];
 }

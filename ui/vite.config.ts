@@ -1,9 +1,15 @@
-import { globSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type UserConfig } from 'vite';
 
 const sources = join(import.meta.dirname, 'src');
+
+/** Every folder with an `index.html` is one. `globSync` finds none where a cloud keeps the project. */
+const pagesIn = (folder: string) =>
+  readdirSync(folder)
+    .map((name) => join(folder, name, 'index.html'))
+    .filter((page) => existsSync(page));
 
 const common: UserConfig = {
   root: sources,
@@ -13,14 +19,13 @@ const common: UserConfig = {
   build: { minify: false },
 };
 
-/** Every folder of `ui/src` with an `index.html` is a page. */
 const pages: UserConfig = {
   ...common,
   plugins: [react()],
   build: {
     ...common.build,
     modulePreload: { polyfill: false },
-    rolldownOptions: { input: globSync('*/index.html', { cwd: sources }).map((page) => join(sources, page)) },
+    rolldownOptions: { input: pagesIn(sources) },
   },
 };
 
@@ -36,7 +41,7 @@ const remote: UserConfig = {
     assetsInlineLimit: 0,
     modulePreload: false,
     manifest: 'manifest.json',
-    rolldownOptions: { input: globSync('remote/*/index.html', { cwd: sources }).map((page) => join(sources, page)) },
+    rolldownOptions: { input: pagesIn(join(sources, 'remote')) },
   },
 };
 

@@ -97,8 +97,8 @@ export const quietSwitches = (): readonly string[] => [
   '--no-service-autorun',
   '--password-store=basic',
   '--use-mock-keychain',
-  // An administrator's browser would start itself anew without those rights, and the pipe would end with the first one.
-  ...(process.platform === 'win32' ? ['--do-not-de-elevate'] : []),
+  // The browser of an administrator, or Edge in some terminals, would start itself anew, and the pipe end with the first one.
+  ...(process.platform === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : []),
   // Root is a container or a test machine: no sandbox there, and little shared memory.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--disable-dev-shm-usage'] : []),
 ];

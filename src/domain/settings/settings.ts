@@ -61,6 +61,9 @@ export type SourceVisibility = Readonly<Record<SourceId, boolean>>;
  * To add one: its type here, its first value in `default-settings.ts`, its check with a sentence in `parse-settings.ts`.
  * Its control belongs to one of the topics in `ui/src/renderer/preferences`, with the words that people may search it by
  * in `preference-sections.ts`. Settings that are already stored take the first value.
+ *
+ * To remove one, also delete it from what was stored, in `migrate-settings.ts`, and leave it out of `chosen` in
+ * `stored-records.test.ts`.
  */
 export interface Settings
   extends SingerQueueSettings,

@@ -2,7 +2,8 @@ import { isOneOf } from './admissible.ts';
 
 /**
  * Where songs come from, in the order every list of sources keeps. Of a new one, stored preferences take the first value
- * from `default-settings.ts`.
+ * from `default-settings.ts`. Guests' phones have to know it, too: the relay gets the new pages before any host gets the
+ * release.
  */
 export const SOURCE_IDS = ['local', 'karaokenerds', 'youtube', 'karafun', 'partytyme', 'sunfly', 'stingray'] as const;
 export type SourceId = (typeof SOURCE_IDS)[number];

@@ -52,7 +52,11 @@ export class FfmpegInstallation {
       () => {},
     );
     if (await this.#isComplete()) return;
-    throw new Refusal(`FFmpeg is still unavailable. Open ${name} to check the installation and try again.`);
+    throw new Refusal(
+      name === 'WinGet'
+        ? 'FFmpeg may be found only by the next start: quit, and start again from a new terminal. If it is still missing then, check it in WinGet.'
+        : `FFmpeg is still unavailable. Open ${name} to check the installation and try again.`,
+    );
   }
 
   async #isComplete(): Promise<boolean> {

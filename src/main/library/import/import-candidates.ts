@@ -87,11 +87,13 @@ async function* filesBelow(
       for await (const entry of entries) {
         stopWhenCancelled(signal);
         const entryPath = join(path, entry.name);
+        // What a cloud keeps for us looks like a link in the list of a Windows folder, and is none.
+        const found = entry.isSymbolicLink() ? await lstat(entryPath).catch(() => entry) : entry;
         // A video on its way is a song only once it is whole and in its place.
-        if (entry.isDirectory() && !isHiddenOwnFolder(entry.name)) {
+        if (found.isDirectory() && !isHiddenOwnFolder(entry.name)) {
           remaining.push({ path: entryPath, root, importDirectory });
         }
-        if (!entry.isFile()) continue;
+        if (!found.isFile()) continue;
         const name = nameBelow(root, entryPath);
         const convert = convertible.includes(extensionOf(entryPath));
         if ((convert || extensionOf(entryPath) === '.mp4') && !isMacNote(entry.name)) {

@@ -33,6 +33,11 @@ export interface Question {
   readonly answer: (agreed: boolean) => void;
 }
 
+/** Those of which it is true. A new dialog has to be decided on in each such table. */
+export function dialogsThat(decided: Readonly<Record<DialogName, boolean>>): readonly DialogName[] {
+  return (Object.keys(decided) as DialogName[]).filter((name) => decided[name]);
+}
+
 export function isAnyOpen(dialogs: OpenDialogs, names: readonly DialogName[]): boolean {
   return names.some((name) => dialogs[name] !== undefined);
 }

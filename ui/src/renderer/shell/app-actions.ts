@@ -3,7 +3,7 @@ import type { HostLayout } from '../../../../src/domain/settings/host-layout.ts'
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { ACCENT_COLORS, APPEARANCES, isAppearanceFont } from '../../../../src/domain/settings/vocabularies.ts';
 import { builtInHostView } from '../../../../src/domain/settings/workspace-views.ts';
-import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
+import { dialogsThat, isAnyOpen } from '../host/dialogs.ts';
 import type { Host } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
 import { importSongs } from '../library/library-files.ts';
@@ -56,16 +56,20 @@ const guardedActions: Readonly<
 const FREE_ACTIONS = new Map<string, Perform>(Object.entries(freeActions));
 const GUARDED_ACTIONS = new Map<string, Perform>(Object.entries(guardedActions));
 
-const GUARDING_DIALOGS: readonly DialogName[] = [
-  'preferences',
-  'saveView',
-  'visiblePanels',
-  'editSong',
-  'editRequest',
-  'addToQueue',
-  'addToPlaylist',
-  'question',
-];
+/** While one of these is open, the guarded actions wait. */
+const GUARDING_DIALOGS = dialogsThat({
+  hostSetup: false,
+  preferences: true,
+  saveView: true,
+  visiblePanels: true,
+  editRequest: true,
+  addToQueue: true,
+  addToPlaylist: true,
+  editSong: true,
+  missingFiles: false,
+  libraryFiles: false,
+  question: true,
+});
 
 /** Whatever a key, the application's menu or the main process asks of this window, by its id. */
 export function performAppAction(host: Host, action: string): void {

@@ -5,7 +5,7 @@ import {
   type ShortcutActionId,
 } from '../../../../src/domain/settings/shortcuts.ts';
 import { SLIDER_KEYS } from '../../components/slider.tsx';
-import { type DialogName, isAnyOpen } from '../host/dialogs.ts';
+import { dialogsThat, isAnyOpen } from '../host/dialogs.ts';
 import type { Host } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
 import { silencesRoom } from '../playback/can-play.ts';
@@ -26,14 +26,20 @@ const ANYWHERE: readonly ShortcutActionId[] = [
   'accentColor',
   'toggleHostFullscreen',
 ];
-const BLOCKING_DIALOGS: readonly DialogName[] = [
-  'preferences',
-  'editRequest',
-  'editSong',
-  'addToQueue',
-  'addToPlaylist',
-  'question',
-];
+/** While one of these is open, keys don't reach the show. */
+const BLOCKING_DIALOGS = dialogsThat({
+  hostSetup: false,
+  preferences: true,
+  saveView: false,
+  visiblePanels: false,
+  editRequest: true,
+  addToQueue: true,
+  addToPlaylist: true,
+  editSong: true,
+  missingFiles: false,
+  libraryFiles: false,
+  question: true,
+});
 
 /** The action that a key press asks for now; null: the key is somebody else's. */
 export function actionOfKey(

@@ -38,7 +38,7 @@ test.each<[string, platform: string, programs: readonly string[], starts: boolea
     [CHROME],
     true,
     [
-      'Lyric pairs and videos from YouTube need ffmpeg, which is missing. All else works without it.',
+      'ffmpeg is missing. Without it CD+G and LRC songs can’t be imported, videos from YouTube are poorer or fail, and songs show no length.',
       '  winget install Gyan.FFmpeg',
       'What was installed just now is found only from a new terminal.',
     ],
@@ -51,11 +51,15 @@ test.each<[string, platform: string, programs: readonly string[], starts: boolea
     ['Please install what is missing: Chrome, Edge or Chromium', '  brew install --cask google-chrome'],
   ],
   [
-    'Linux without both',
+    'Ubuntu without both',
     'linux',
     ['/usr/bin/apt-get'],
     false,
-    ['Please install what is missing: Chrome, Edge or Chromium; ffmpeg', '  sudo apt-get install chromium ffmpeg'],
+    [
+      'Please install what is missing: Chrome, Edge or Chromium; ffmpeg',
+      '  https://www.google.com/chrome/',
+      '  sudo apt-get install ffmpeg',
+    ],
   ],
 ])('on %s the terminal says what brings it', (_, platform, programs, starts, said) => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});

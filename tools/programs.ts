@@ -12,7 +12,6 @@ type Program = {
   readonly isThere: () => boolean;
 };
 
-/** Where there is no such command, the name has to do. */
 const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, Readonly<Record<string, string>>>> = {
   win32: { chromium: 'winget install Google.Chrome', ffmpeg: 'winget install Gyan.FFmpeg' },
   darwin: { chromium: 'brew install --cask google-chrome', ffmpeg: 'brew install ffmpeg' },
@@ -95,24 +94,29 @@ export function programsAreReady(forTests: boolean): boolean {
   ].filter((program) => !program.isThere());
   if (missing.length === 0) return true;
 
-  const packages = missing.map((program) => program.debianPackage);
-  if (debian && process.getuid?.() === 0) return installFromDebian(packages.join(' '));
-  const commands = installCommands(packages);
-  const names = missing.map((program) => program.name).join('; ');
   const isNeeded = forTests || missing.includes(browser);
+  const packages = missing.map((program) => program.debianPackage);
+  if (debian && process.getuid?.() === 0) return installFromDebian(packages.join(' ')) || !isNeeded;
+  const names = missing.map((program) => program.name).join('; ');
   console.error(
     isNeeded
       ? `Please install what is missing: ${names}`
-      : 'Lyric pairs and videos from YouTube need ffmpeg, which is missing. All else works without it.',
+      : 'ffmpeg is missing. Without it CD+G and LRC songs can’t be imported, videos from YouTube are poorer or fail, and songs show no length.',
   );
-  for (const command of commands) console.error(`  ${command}`);
+  for (const way of waysToInstall(packages, debian)) console.error(`  ${way}`);
   // There a terminal keeps the search path with which it was opened.
   if (process.platform === 'win32') console.error('What was installed just now is found only from a new terminal.');
   return !isNeeded;
 }
 
-function installCommands(packages: readonly string[]): readonly string[] {
+function waysToInstall(packages: readonly string[], debian: boolean): readonly string[] {
   const known = INSTALL_COMMANDS[process.platform];
   if (known) return packages.flatMap((name) => known[name] ?? []);
-  return isInstalled('apt-get') ? [`sudo apt-get install ${packages.join(' ')}`] : [];
+  // Elsewhere Chromium often comes in a box of its own, from which it can't reach our files.
+  const fromSystem = packages.filter((name) => debian || name !== browser.debianPackage);
+  const command = `sudo apt-get install ${fromSystem.join(' ')}`;
+  return [
+    ...(fromSystem.length < packages.length ? ['https://www.google.com/chrome/'] : []),
+    ...(fromSystem.length > 0 && isInstalled('apt-get') ? [command] : []),
+  ];
 }

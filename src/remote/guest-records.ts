@@ -4,7 +4,7 @@ import type { CommandOutcome, QueueRequest } from '../domain/show/state.ts';
 /*
  * What a room and a guest's phone tell each other. An optional member is absent when there is none, never null: older
  * pages refuse keys and values that they don't know. In the internet room the relay serves the pages: whoever adds a member
- * or a value here gives them to the relay first, and then the release to the hosts. Else no guest gets in.
+ * or a value here gives the relay the new pages first, and then the hosts the release. Else no guest gets in.
  */
 
 /** All that a phone needs to join. */

@@ -74,15 +74,15 @@ const status = (host: Page) => host.evaluate(() => qmr.desktopUpdateStatus());
 
 test('a new release: the question after the start, the panel, and the new application with the same show', async () => {
   const appImage = prepare({});
-  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  server.publish({ version: '99.0.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
   const { host, restarted } = await startPackaged(appImage, []);
   await find(host, 'Later', 'button');
   await host.keyboard.press('Enter');
 
   await mouse.chooseFromMenu(host, 'Help', 'Check for Updates');
-  await host.waitForSelector('::-p-text(Melvane 0.2.0 is available.)');
+  await host.waitForSelector('::-p-text(Melvane 99.0.0 is available.)');
   await click(host, 'Download Update', 'button');
-  await host.waitForSelector('::-p-text(Melvane 0.2.0 is ready.)');
+  await host.waitForSelector('::-p-text(Melvane 99.0.0 is ready.)');
   expect(readFileSync(appImage, 'utf8')).toBe('old');
   // A hasty hand, in the same moment: what is being installed isn't forgotten for it.
   await host.evaluate(() => {
@@ -96,7 +96,7 @@ test('a new release: the question after the start, the panel, and the new applic
 
 test('while a song is paused nothing is downloaded; the mode that installs does it at quitting', async () => {
   const appImage = prepare({ desktopUpdateMode: 'off' });
-  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  server.publish({ version: '99.0.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
   const asked = server.asked.length;
   const { host, quit } = await startPackaged(appImage, []);
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
@@ -110,7 +110,7 @@ test('while a song is paused nothing is downloaded; the mode that installs does 
   await host.waitForSelector('::-p-text(End active shows)', { hidden: true });
 
   await host.evaluate(() => qmr.saveSettings({ desktopUpdateMode: 'install' }));
-  await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', version: '0.2.0' });
+  await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded', version: '99.0.0' });
   expect(await quit()).toBe(0);
   expect(readFileSync(appImage)).toEqual(newAppImage());
   expect(statSync(appImage).mode & 0o777).toBe(0o755);
@@ -122,7 +122,7 @@ test('a session that is loaded takes its place, and no update with it', async ()
   const store = new Store(join(profile, 'show.sqlite'));
   await store.backup(session);
   store.close();
-  server.publish({ version: '0.2.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
+  server.publish({ version: '99.0.0', kind: 'appimage', file: 'Melvane.AppImage', content: newAppImage() });
   const { host, restarted } = await startPackaged(appImage, [session]);
   await expect.poll(() => status(host), patiently).toMatchObject({ phase: 'downloaded' });
   await click(host, 'Restore and Restart', 'button');
@@ -134,7 +134,7 @@ test('a session that is loaded takes its place, and no update with it', async ()
 test('without an AppImage the package is handed to the system; a download that is killed leaves the show whole', async () => {
   prepare({ desktopUpdateMode: 'download' });
   const content = Buffer.alloc(3_000_000, 'package');
-  server.publish({ version: '0.2.0', kind: 'deb', file: 'melvane.deb', content });
+  server.publish({ version: '99.0.0', kind: 'deb', file: 'melvane.deb', content });
   const begun = Promise.withResolvers<void>();
   server.answerFile((response) => {
     response.writeHead(200, { 'content-length': content.length }).write(content.subarray(0, 2_000_000));

@@ -169,8 +169,10 @@ test('own songs are there at once while the services are silent, and found ones 
   });
   const errors = vi.spyOn(console, 'error');
   const start = performance.now();
-  expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon', 'Moon River']);
+  expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon']);
   expect(performance.now() - start).toBeLessThan(1_500);
+  // Videos come last, but don't wait for ever.
+  expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon', 'Moon River']);
   expect(errors).not.toHaveBeenCalled();
   resolve([karaFunTrack(1, 'Cem', 'Moon River'), karaFunTrack(2, 'Lo', 'New Moon')]);
   // A song that came later gives way to nobody who is in sight.

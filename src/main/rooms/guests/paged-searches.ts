@@ -92,8 +92,8 @@ export class PagedSearches {
     for (;;) {
       const pages = services.findInPages(guestId, query, state, search.pages);
       this.#merge(query, search, most, [...found.answers, ...pages.answers]);
-      // Videos come after the last page. Only before the first one they don't wait: the host's own are among them.
-      const leadsOn = pages.answers.length > 0 && (pages.hasNext || pages.coming.length > 0);
+      // Videos come after the last page. Without any songs they don't wait for the first one.
+      const leadsOn = (pages.answers.length > 0 || search.songs > 0) && (pages.hasNext || pages.coming.length > 0);
       search.ready = leadsOn ? Math.max(search.songs, search.seen ?? 0) : search.rows.length;
       // Each half-typed word is a search: only who looks again wants more than its first page.
       if (search.seen === null) return allOf([...pages.coming, ...found.coming]);

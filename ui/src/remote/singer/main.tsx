@@ -1,3 +1,4 @@
+import '../old-phones.ts';
 import '../../tokens.css';
 import '../phone.css';
 import './page.css';

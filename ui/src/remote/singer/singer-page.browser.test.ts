@@ -242,6 +242,59 @@ test('a form that is all the guest sees stays when songs come, and when the sear
   expect(await topOf('Song title')).toBe(top);
 });
 
+test('who scrolls a little while nothing is found yet reads on from the first songs', async () => {
+  await joinAs('Ann');
+  await page.type('[type=search]', 'moon');
+  await page.waitForSelector('.library::-p-text(Searching…)');
+  await page.evaluate(() => scrollBy(0, 160));
+  room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
+  await find('Request Moon 59');
+  expect(await topOf('Request Moon 6')).toBeGreaterThan(0);
+});
+
+test('a tap on the form that comes a moment too late asks for no song that has taken its place', async () => {
+  await joinAs('Ann');
+  await page.type('[type=search]', 'kettle');
+  await find('Request Kettle Song by Oona Brakespeare');
+  await expect.poll(() => topOf('Song title')).toBeLessThan(PHONE_SIZE.height);
+  await (await find('Song title')).evaluate((field) => {
+    const { top, right } = field.getBoundingClientRect();
+    const tap = () => {
+      const song = document.elementFromPoint(right - 30, top + 20);
+      document.body.dataset.tapped = song?.textContent ?? '';
+      song?.dispatchEvent(
+        new MouseEvent('click', { clientX: right - 30, clientY: top + 20, bubbles: true, view: window }),
+      );
+    };
+    const list = document.querySelector('.songs');
+    if (list) new MutationObserver(() => setTimeout(tap, 50)).observe(list, { childList: true });
+  });
+  room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await page.waitForSelector('[data-tapped^="Request"]');
+  await wait(300);
+  expect(ownRequests()).toEqual([]);
+});
+
+test('a phone that knows less than ours of today gets its songs', async () => {
+  await page.evaluateOnNewDocument(() => {
+    for (const [owner, name] of [
+      [Array.prototype, 'at'],
+      [Object, 'hasOwn'],
+      [Crypto.prototype, 'randomUUID'],
+      [window, 'ResizeObserver'],
+    ] as const) {
+      Reflect.deleteProperty(owner, name);
+    }
+  });
+  const address = page.url();
+  await page.goto('about:blank');
+  await page.goto(`${address}#invite=${'n'.repeat(43)}`);
+  await joinAs('Ann');
+  await press('Request Kettle Song by Oona Brakespeare');
+  await hear('Request received.');
+});
+
 test.each([195, 180])('on a page only %i wide, as at twice the size, every title can be read', async (width) => {
   await page.setViewport({ ...PHONE_SIZE, width, height: 400 });
   await joinAs('Ann');

@@ -1,6 +1,6 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 
-/** The dialogs that can be open, each with what it is about. */
+/** The dialogs that can be open, each with what it is about. `open-dialogs.tsx` draws them. */
 export interface DialogSubjects {
   readonly hostSetup: true;
   readonly preferences: PreferencesPlace;

@@ -1,19 +1,24 @@
 import type { LiveRecord } from '../../components/live-record.ts';
-import { type DialogName, type PreferencesSection, withoutDialogs } from './dialogs.ts';
+import { dialogsThat, type PreferencesSection, withoutDialogs } from './dialogs.ts';
 import { type HostState, isBusy } from './host-state.ts';
 import type { Notices } from './notices.ts';
 import type { PageSettings } from './page-settings.ts';
 import type { View } from './shell-state.ts';
 
 /** Dialogs about one thing, which give way when the host turns to something else. */
-const PASSING_DIALOGS: readonly DialogName[] = [
-  'editRequest',
-  'editSong',
-  'addToQueue',
-  'addToPlaylist',
-  'saveView',
-  'visiblePanels',
-];
+const PASSING_DIALOGS = dialogsThat({
+  hostSetup: false,
+  preferences: false,
+  saveView: true,
+  visiblePanels: true,
+  editRequest: true,
+  addToQueue: true,
+  addToPlaylist: true,
+  editSong: true,
+  missingFiles: false,
+  libraryFiles: false,
+  question: false,
+});
 
 export interface Navigation {
   /** Shows the main panel too, if it was hidden. */

@@ -1,14 +1,18 @@
 import { type RefObject, useEffect } from 'react';
 
+/** So long a finger may be on its way to what has just been there. */
+const ON_ITS_WAY_MS = 400;
+
 /**
  * What the guest has before him stays where it is, whatever comes or goes above it: the songs in sight or, when he uses
- * what follows them or sees nothing else, that.
+ * what follows them or sees hardly anything else, that.
  */
 export function useSteadySongs(page: RefObject<HTMLElement | null>, library: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const songs = library.current;
     const list = songs?.querySelector('ul');
-    if (!page.current || !songs || !list) return;
+    // The oldest phones can't tell.
+    if (!page.current || !songs || !list || !('ResizeObserver' in window)) return;
     const placeNow = () => ({
       top: songs.offsetTop,
       lastSong: list.offsetTop + list.offsetHeight,
@@ -17,19 +21,26 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
     let place = placeNow();
     let scrolled = scrollY;
     let used: Element | null = null;
+    /** Songs that stand where something else stood a moment ago take no click. */
+    let pushed = { from: 0, at: Number.NEGATIVE_INFINITY };
+    const calm = (event: MouseEvent) => {
+      if (event.pageY > pushed.from && performance.now() - pushed.at < ON_ITS_WAY_MS) event.stopPropagation();
+    };
     const noteUse = ({ target }: Event) => {
       if (target instanceof Element) used = target;
     };
     const hold = () => {
       const before = place;
       place = placeNow();
-      const pushed = place.end - before.end;
+      const growth = place.end - before.end;
+      if (growth > 0) pushed = { from: before.end, at: performance.now() };
       // A page that was at its end and got shorter has been moved by the browser already.
       const isAtEnd = scrollY + innerHeight >= document.documentElement.scrollHeight - 1;
       const scrolledBefore = isAtEnd ? Math.max(scrolled, scrollY) : scrollY;
-      const isUsed = used !== null && follows(songs, used) && topOf(used) - pushed < scrolledBefore + seenHeight();
+      const isUsed = used !== null && follows(songs, used) && topOf(used) - growth < scrolledBefore + seenHeight();
       let moved = 0;
-      if (isUsed || before.lastSong < scrolledBefore) moved = pushed;
+      const isAlone = before.lastSong < scrolledBefore && before.end < scrolledBefore + innerHeight / 2;
+      if (isUsed || isAlone) moved = growth;
       else if (before.top < scrolledBefore + innerHeight) moved = place.top - before.top;
       if (moved < 0) moved = Math.min(0, moved + scrolledBefore - scrollY);
       if (moved !== 0) scrollBy(0, moved);
@@ -39,11 +50,13 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
     observer.observe(page.current);
     // It may grow into room that is kept for it.
     observer.observe(list);
+    list.addEventListener('click', calm, true);
     addEventListener('scroll', hold, { passive: true });
     addEventListener('focusin', noteUse);
     addEventListener('click', noteUse);
     return () => {
       observer.disconnect();
+      list.removeEventListener('click', calm, true);
       removeEventListener('scroll', hold);
       removeEventListener('focusin', noteUse);
       removeEventListener('click', noteUse);

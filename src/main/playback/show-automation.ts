@@ -97,7 +97,7 @@ export function createShowAutomation(
   let settled: { readonly state: ShowState; readonly basis: readonly unknown[] } | null = null;
 
   /** Only what goes on by itself asks for more than the file: the host's Play says what else is missing. */
-  const withNextStaged = (state: ShowState, settings: Settings, now: number): ShowState => {
+  const restaged = (state: ShowState, settings: Settings, now: number): ShowState => {
     if (isStagingSuspended) return state;
     const { isHere, missingSongs } = services.preparation;
     const isReady = advance.goesOn ? canStart : isHere;
@@ -147,7 +147,7 @@ export function createShowAutomation(
   const lookAtStaged = () => {
     const { state, settings } = running;
     const staged = stagedRequest(state);
-    const isOther = advance.armed && withNextStaged(state, settings, Date.now()) !== state;
+    const isOther = advance.armed && restaged(state, settings, Date.now()) !== state;
     if (isOther) stageSoon();
     const hasSong = !isOther && staged !== undefined && canStart(staged.versionId);
     const isOpen = isOther || (!hasSong && advance.armed && isSomebodyComing());
@@ -246,7 +246,7 @@ export function createShowAutomation(
       return !advance.armed || !hasSong || error !== null;
     },
     stageNext(state, settings, now) {
-      const next = withNextStaged(state, settings, now);
+      const next = restaged(state, settings, now);
       const before = stagedRequest(state);
       if (before && next !== state) passedOver.add(before);
       return next;

@@ -108,7 +108,7 @@ export function createShowChanges(
   };
 
   /** For all else that lets another song be next: the time, the preferences, a file, a guest. */
-  const stageNext = () => {
+  const stageAnew = () => {
     const { state } = running;
     const staged = withNextStaged(state);
     if (staged === state) return;
@@ -122,7 +122,7 @@ export function createShowChanges(
       () => services.showAutomation.observe(),
       pause.refresh,
       deadline.refresh,
-      stageNext,
+      stageAnew,
       services.playbackTimeline.publish,
       () => running.tellHost(show.subscribe, hostView(running.state)),
       running.publishDisplay,

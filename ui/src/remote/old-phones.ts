@@ -6,8 +6,6 @@ Array.prototype.at ??= function <Item>(this: readonly Item[], place: number): It
   return this[place < 0 ? this.length + place : place];
 };
 
-Object.hasOwn ??= (record, name) => Object.hasOwn(record, name);
-
 crypto.randomUUID ??= () => {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes.set([((bytes[6] ?? 0) & 0x0f) | 0x40], 6);

@@ -280,7 +280,6 @@ test('a phone that knows less than ours of today gets its songs', async () => {
   await page.evaluateOnNewDocument(() => {
     for (const [owner, name] of [
       [Array.prototype, 'at'],
-      [Object, 'hasOwn'],
       [Crypto.prototype, 'randomUUID'],
       [window, 'ResizeObserver'],
     ] as const) {

@@ -13,3 +13,8 @@ crypto.randomUUID ??= () => {
   const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5') as ReturnType<Crypto['randomUUID']>;
 };
+
+Element.prototype.replaceChildren ??= function (this: Element, ...children: (Node | string)[]) {
+  this.textContent = '';
+  this.append(...children);
+};

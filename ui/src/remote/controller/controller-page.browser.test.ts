@@ -155,3 +155,12 @@ test.each(['dark', 'light'] as const)('every control has a name and every text c
   expect(await page.$eval('#stop', (stop) => stop.getBoundingClientRect().top)).toBeGreaterThan(0);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320);
 });
+
+test('a phone that knows less than ours of today runs the show, too', async () => {
+  await page.evaluateOnNewDocument(() => {
+    Reflect.deleteProperty(Element.prototype, 'replaceChildren');
+    Object.defineProperty(MediaQueryList.prototype, 'addEventListener', { value: undefined });
+  });
+  await page.reload();
+  await signIn();
+});

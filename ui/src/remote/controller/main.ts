@@ -21,7 +21,7 @@ const followSystem = () => {
   document.documentElement.dataset.theme = light.matches ? 'day' : 'night';
 };
 followSystem();
-light.addEventListener('change', followSystem);
+light.onchange = followSystem;
 closeKeyboardWithPresses(document);
 calmHastyHands(document);
 

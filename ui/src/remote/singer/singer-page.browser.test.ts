@@ -252,27 +252,48 @@ test('who scrolls a little while nothing is found yet reads on from the first so
   expect(await topOf('Request Moon 6')).toBeGreaterThan(0);
 });
 
+/** A finger that was on its way to it. */
+const tapOnceSongsCome = async (name: string) =>
+  (await find(name)).evaluate((element) => {
+    const { top, right } = element.getBoundingClientRect();
+    const place = { clientX: right - 30, clientY: top + 20, bubbles: true, view: window };
+    const tap = () => {
+      const song = document.elementFromPoint(place.clientX, place.clientY);
+      document.body.dataset.tapped = song?.textContent ?? '';
+      song?.dispatchEvent(new MouseEvent('click', place));
+    };
+    const list = document.querySelector('.songs');
+    if (list) new MutationObserver(() => setTimeout(tap, 50)).observe(list, { childList: true });
+  });
+
 test('a tap on the form that comes a moment too late asks for no song that has taken its place', async () => {
   await joinAs('Ann');
   await page.type('[type=search]', 'kettle');
   await find('Request Kettle Song by Oona Brakespeare');
   await expect.poll(() => topOf('Song title')).toBeLessThan(PHONE_SIZE.height);
-  await (await find('Song title')).evaluate((field) => {
-    const { top, right } = field.getBoundingClientRect();
-    const tap = () => {
-      const song = document.elementFromPoint(right - 30, top + 20);
-      document.body.dataset.tapped = song?.textContent ?? '';
-      song?.dispatchEvent(
-        new MouseEvent('click', { clientX: right - 30, clientY: top + 20, bubbles: true, view: window }),
-      );
-    };
-    const list = document.querySelector('.songs');
-    if (list) new MutationObserver(() => setTimeout(tap, 50)).observe(list, { childList: true });
-  });
+  await tapOnceSongsCome('Song title');
   room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
   await page.evaluate(() => dispatchEvent(new Event('online')));
   await page.waitForSelector('[data-tapped^="Request"]');
   await wait(300);
+  expect(ownRequests()).toEqual([]);
+});
+
+test('nor does a second tap on "Load more songs"', async () => {
+  await joinAs('Ann');
+  const more = await find('Load more songs');
+  await more.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+  await tapOnceSongsCome('Load more songs');
+  await page.evaluate(() => {
+    const ask = fetch;
+    window.fetch = async (...question) => {
+      await new Promise((resolve) => setTimeout(resolve, 700));
+      return ask(...question);
+    };
+  });
+  await more.tap();
+  await page.waitForSelector('[data-tapped^="Request"]');
+  await wait(1_500);
   expect(ownRequests()).toEqual([]);
 });
 

@@ -16,6 +16,7 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
     const placeNow = () => ({
       top: songs.offsetTop,
       lastSong: list.offsetTop + list.offsetHeight,
+      more: songs.querySelector<HTMLElement>('.more')?.offsetTop,
       end: songs.offsetTop + songs.offsetHeight,
     });
     let place = placeNow();
@@ -33,7 +34,7 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
       const before = place;
       place = placeNow();
       const growth = place.end - before.end;
-      if (growth > 0) pushed = { from: before.end, at: performance.now() };
+      if (growth > 0) pushed = { from: before.more ?? before.end, at: performance.now() };
       // A page that was at its end and got shorter has been moved by the browser already.
       const isAtEnd = scrollY + innerHeight >= document.documentElement.scrollHeight - 1;
       const scrolledBefore = isAtEnd ? Math.max(scrolled, scrollY) : scrollY;

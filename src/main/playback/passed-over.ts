@@ -43,8 +43,9 @@ export function turnToStage(
     const request = byId.find(state.requests, id);
     return request !== undefined && canSing(request);
   });
-  // The order begins with whoever is staged.
-  const firstOfAll = mayReturn ? first(withNobodyStaged(state)) : staged;
+  if (!mayReturn) return staged;
+  // Else the order would begin with whoever is staged.
+  const firstOfAll = first(withNobodyStaged(state));
   return firstOfAll && passedOver.has(firstOfAll.id) ? firstOfAll : staged;
 }
 

@@ -97,7 +97,8 @@ test('a song survives the death of the application, of the singer display, and t
 
   const desktop = await unplugMonitor(reopened);
   expect(await readWarning(app.host)).toContain('Singer display closed');
-  expect(await isPaused(reopened)).toBe(true);
+  // Two windows: each hears of it in its own time.
+  await expect.poll(() => isPaused(reopened), patiently).toBe(true);
   expect(await playPause(app.host)).toEqual({ ok: true });
   await expect.poll(() => isPaused(reopened), patiently).toBe(false);
   const { bounds } = await desktop.send('Browser.getWindowForTarget');

@@ -147,8 +147,9 @@ export class ShowCopy {
 
   async #lookAtFirstPage(list: SongList): Promise<boolean> {
     let page = await this.#page(list, 0);
-    // A room that has forgotten the search reads on in the catalogs only for who looks again.
-    if (page.nextOffset === null && list.pages.length > 1) page = await this.#page(list, 0);
+    // A room that has forgotten the search reads on in the catalogs, and shows all videos, only for who looks again.
+    const isLess = page.items.length < this.#view.current.songs.length;
+    if (page.nextOffset === null && isLess) page = await this.#page(list, 0);
     if (list !== this.#list) return true;
     const { snapshot, songs, message } = this.#view.current;
     const isSure = page.items.length > 0 || page.revision === snapshot?.revision;

@@ -349,6 +349,18 @@ test('songs that the room has forgotten can be asked for again after the next lo
   expect(view().songs.map(({ id }) => id)).toEqual(songs.map(({ id }) => `second-${id}`));
 });
 
+test('a short search that the room has forgotten, and answers in part at first, loses no song', async () => {
+  songs = songs.slice(0, 5);
+  await joined();
+  await settle(client.search('Song'));
+  const before = view().songs;
+  expect(before).toHaveLength(5);
+  answers.catalog = [() => ({ revision, items: songs.slice(0, 2), nextOffset: null })];
+  await settle(client.refresh());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(view().songs).toEqual(before);
+});
+
 /** As rooms of earlier releases search: only in their order, and anew at each first page. */
 function searchInOrder(): void {
   let next: number | null = 0;

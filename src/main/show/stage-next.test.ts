@@ -40,6 +40,7 @@ test.each<[string, Partial<ShowState>, ready: string, staged: string | null]>([
   ['whose song is allowed', { policy: { ...queue({}).policy, excludeVersionIds: ['a'] } }, 'abc', 'b'],
   ['whose file is there', {}, 'c', 'c'],
   ['in the place of one without its file', { stagedRequestId: 'a' }, 'bc', 'b'],
+  ['in the place of one whose singer is away by now', { singers: held, stagedRequestId: 'a' }, 'abc', 'b'],
   ['or the same when no other is better', { stagedRequestId: 'a' }, '', 'a'],
   ['or the same when its file is there', { stagedRequestId: 'b' }, 'abc', 'b'],
   ['or none', {}, '', null],

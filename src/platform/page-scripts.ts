@@ -10,8 +10,9 @@ import { createWire } from './wire.ts';
  * they need as arguments. Strict, so that nobody can find their arguments by walking the call stack.
  */
 
+/** Nor in the empty page with which a window begins: it may come late, and would use up the secret of the next one. */
 function onlyInMainFrame(body: string): string {
-  return `(() => { 'use strict'; if (window.top !== window) return; ${body} })();`;
+  return `(() => { 'use strict'; if (window.top !== window || location.pathname === '/start') return; ${body} })();`;
 }
 
 function opener(settings: ConnectionSettings): string {

@@ -158,7 +158,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
           reveal();
           draw();
         } else choose(to, event.shiftKey ? 'range' : 'alone');
-      } else if (key === ' ' && (command || performance.now() - typed.at > typingPause)) {
+      } else if (key === ' ' && (command || event.timeStamp - typed.at > typingPause)) {
         choose(current, several ? 'toggle' : 'alone');
       } else if (command && key.toLowerCase() === 'a') {
         if (!several) return false;
@@ -166,7 +166,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
         if (firstFile === -1) return true;
         rangeStart = firstFile;
         choose(rows.length - 1, 'range');
-      } else if (key.length === 1 && !command) find(key, performance.now());
+      } else if (key.length === 1 && !command) find(key, event.timeStamp);
       else return false;
       event.preventDefault();
       return true;

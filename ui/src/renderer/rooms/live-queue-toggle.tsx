@@ -33,7 +33,7 @@ function Toggle() {
       aria-pressed={state === 'online' || state === 'reconnecting'}
       busy={state === 'starting' || state === 'stopping'}
       disabled={!status?.available}
-      onClick={() => toggleLiveQueue(host)}
+      onClick={({ timeStamp }) => toggleLiveQueue(host, timeStamp)}
     />
   );
 }

@@ -47,7 +47,7 @@ const guardedActions: Readonly<
   importCdg: importLyricPair,
   backupShow: backUpShow,
   restoreShow: restoreShowBackup,
-  toggleRemoteRoom: toggleLiveQueue,
+  toggleRemoteRoom: (host) => toggleLiveQueue(host, performance.now()),
   removeRequest: removeSelectedRequest,
   cycleAccent,
   cycleAppearance,

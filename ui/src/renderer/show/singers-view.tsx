@@ -9,7 +9,7 @@ import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import { useHost, useHostState } from '../host/host.ts';
-import { type HostState, isBusy } from '../host/host-state.ts';
+import type { HostState } from '../host/host-state.ts';
 import { Explanation, ScrollingView } from '../host/scrolling-view.tsx';
 import { addSinger } from './singer-actions.ts';
 import { presentSingers } from './singer-fields.tsx';
@@ -33,12 +33,11 @@ export function SingersView() {
 
 function NewSinger() {
   const host = useHost();
-  const busy = useHostState(isBusy);
   const [name, setName] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const isBlank = !isVisibleName(name);
   const submit = async () => {
-    if (busy || isBlank) return;
+    if (isBlank) return;
     // The next name may be typed at once. One that was refused comes back.
     setName('');
     field.current?.focus();
@@ -63,7 +62,7 @@ function NewSinger() {
           onChange={(event) => setName(event.target.value)}
         />
       </label>
-      <SteadyButton type="submit" tone="primary" disabled={busy || isBlank}>
+      <SteadyButton type="submit" tone="primary" disabled={isBlank}>
         Add singer
       </SteadyButton>
     </form>

@@ -25,6 +25,8 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
     /** Songs that stand where something else stood a moment ago take no click. */
     let pushed = { from: 0, at: Number.NEGATIVE_INFINITY };
     const calm = (event: MouseEvent) => {
+      // Songs may have come since the last picture.
+      hold();
       if (event.pageY > pushed.from && performance.now() - pushed.at < ON_ITS_WAY_MS) event.stopPropagation();
     };
     const noteUse = ({ target }: Event) => {

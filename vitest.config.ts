@@ -4,7 +4,7 @@ import { closingLine } from './tools/closing-line.ts';
 
 const inBrowser = ['test/app/**/*.test.ts', '**/*.browser.test.ts'];
 /** What a test waits for comes late on a busy machine, and each second in which nothing runs counts. */
-const patiently = { poll: { timeout: 10_000 } };
+const patiently = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 10_000 } } };
 
 export default defineConfig({
   test: {
@@ -17,8 +17,7 @@ export default defineConfig({
           name: 'parts',
           include: ['{src,ui,test,tools}/**/*.test.{ts,tsx}'],
           exclude: inBrowser,
-          testTimeout: 20_000,
-          expect: patiently,
+          ...patiently,
           sequence: { groupOrder: 0 },
         },
       },
@@ -30,9 +29,7 @@ export default defineConfig({
           globalSetup: 'tools/pages.ts',
           // Pages that a test builds by itself are those of the application, too.
           env: { NODE_ENV: 'production' },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: patiently,
+          ...patiently,
           // Each file starts a browser of its own, which keeps about one core busy, and more in its first seconds.
           maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.7)),
           sequence: { groupOrder: 1 },

@@ -22,7 +22,7 @@ test('what ends "npm start" ends the application in order, and npm waits for it'
     env: { ...process.env, MELVANE_TEST_SCREENS: '1280x720' },
   });
   const ended = once(npm, 'exit');
-  await vi.waitUntil(() => existsSync(join(profile, 'browser/DevToolsActivePort')), { timeout: 30_000 });
+  await vi.waitUntil(() => existsSync(join(profile, 'browser/DevToolsActivePort')), { timeout: 50_000 });
   const browser = Number(readlinkSync(join(profile, 'browser/SingletonLock')).split('-').at(-1));
   npm.kill('SIGTERM');
   expect(await ended).toEqual([0, null]);

@@ -41,7 +41,7 @@ async function ask(path: string, change: Partial<ServiceQuestion> = {}): Promise
     redirects: null,
     ...change,
   });
-  return reply.status === 200 ? reply.json({ types: ['application/json'], largest: 1000 }) : reply.status;
+  return reply.status === 200 ? reply.json({ types: ['application/json'], largest: 100 }) : reply.status;
 }
 
 test('a reply is read as it was agreed; its status is for the caller to judge', async () => {
@@ -62,7 +62,7 @@ test.each([
 });
 
 test('a reply may take its time as long as something comes', async () => {
-  expect(await ask('/drops', { longestMs: null, longestSilenceMs: 1000 })).toEqual({ name: 'Юрій' });
+  expect(await ask('/drops', { longestMs: null, longestSilenceMs: 1500 })).toEqual({ name: 'Юрій' });
 });
 
 test.each(['/never', '/drops'])('the deadline and the caller end a reply like %s', async (path) => {

@@ -1,6 +1,7 @@
 import { lstatSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { TestDesktop } from './desktop.fixture.ts';
@@ -44,6 +45,8 @@ async function asked<Answer>(answer: Promise<Answer>): Promise<{ readonly answer
   await find(page, 'Choose a song, dialog');
   return { answer };
 }
+/** Letter after letter without a wait: after a second the list takes the next one for the beginning of another name. */
+const typeName = (name: string) => Promise.all([...name].map((letter) => page.keyboard.type(letter)));
 const shownRows = () =>
   page.$$eval('aria/[role="option"]', (rows) => rows.flatMap((row) => row.getAttribute('title') ?? []));
 const traces = () => readdirSync(music).map((name) => [name, lstatSync(song(name)).mtimeMs]);
@@ -75,10 +78,22 @@ test('one file, found by typing its beginning; hidden and other kinds stay out o
     'قارب من ورق.mp4',
     '夜風とミルクティー.mp4',
   ]);
-  await page.keyboard.type('kettle song 1');
+  await typeName('kettle song 1');
   await press(page, 'Enter');
   expect(await answer).toBe(song('Kettle Song 10.MP4'));
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('field');
+});
+
+test('letters belong together by when they were pressed, not by when a busy page hears of them', async () => {
+  const { answer } = await asked(runtime.desktop.files.openFile(host, question()));
+  const session = await page.createCDPSession();
+  const timestamp = Date.now() / 1_000;
+  for (const text of 'fa') {
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text, timestamp });
+    await wait(1_100);
+  }
+  await press(page, 'Enter');
+  expect(await answer).toBe(song('Fog.mp4'));
 });
 
 test('several files come in the order in which they were chosen', async () => {
@@ -118,7 +133,7 @@ test('a typed folder is looked into, and the next Enter chooses it, not the one 
 });
 
 test('paths can be typed; what is not there is said, and the dialog stays', async () => {
-  const { answer } = await asked(runtime.desktop.files.openFile(host, question({ startAt: null })));
+  const { answer } = await asked(runtime.desktop.files.openFile(host, question({ startAt: home })));
   await page.keyboard.type('~/Musik/');
   await press(page, 'Enter');
   await says(page, '“Musik” was not found.');
@@ -177,7 +192,7 @@ test('a folder of 50,000 files opens and is searched at once, with only the rows
   for (let number = 1; number <= 50_000; number++) writeFileSync(join(many, `Song ${number}.mp4`), '');
   const { answer } = await asked(runtime.desktop.files.openFile(host, question({ startAt: many })));
   expect((await shownRows()).length).toBeLessThan(40);
-  await page.keyboard.type('song 49999');
+  await typeName('song 49999');
   await press(page, 'Enter');
   expect(await answer).toBe(join(many, 'Song 49999.mp4'));
 });

@@ -46,6 +46,7 @@ const menu: readonly MenuItem[] = [
 
 /** Again when the bar was drawn anew between the look and the click. */
 const clickOn = (name: string) => vi.waitFor(async () => (await find(page, name)).click(), { timeout: 10_000 });
+const titles = () => page.$$eval('aria/[role="menuitem"]', (items) => items.map((item) => item.textContent));
 const seen = () => page.evaluate('seen.splice(0)');
 const focused = (on: Page) => on.evaluate(() => document.activeElement?.id);
 const fieldValue = () => page.$eval('#field', (field) => (field as HTMLInputElement).value);
@@ -64,20 +65,22 @@ beforeEach(async () => {
   chosen = [];
   runtime.desktop.setMenu(menu);
   await page.bringToFront();
+  // It comes to the window in its own time.
+  await expect.poll(titles).toEqual(['File', 'Edit', 'View']);
   await page.evaluate("field.value = 'Kettle Song'; field.focus()");
   await seen();
 });
 
 test('the keyboard alone reaches every item, the page sees none of its keys, and the focus comes back', async () => {
   await press(page, 'Alt', 'v', 'a', 'ArrowDown', 'Enter');
-  await vi.waitFor(() => expect(chosen).toEqual([`Day in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Day in ${host.id}`]);
   expect(await focused(page)).toBe('field');
   expect(await seen()).toEqual(['Alt']);
 
   // The mark has moved before the application says anything.
   await press(page, 'F10', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'ArrowRight');
   const day = await find(page, 'Day, menuitemradio');
-  expect(await day.evaluate((item) => item.ariaChecked)).toBe('true');
+  await expect.poll(() => day.evaluate((item) => item.ariaChecked)).toBe('true');
 
   // Escape goes back one step at a time: submenu, menu, bar.
   await press(page, 'Escape', 'Escape', 'ArrowLeft', 'ArrowLeft', 'Enter');
@@ -87,7 +90,7 @@ test('the keyboard alone reaches every item, the page sees none of its keys, and
   expect(await seen()).toEqual(['x']);
 
   await press(page, 'Alt+f', 'i');
-  await vi.waitFor(() => expect(chosen).toContain(`Import Video… in ${host.id}`));
+  await expect.poll(() => chosen).toContain(`Import Video… in ${host.id}`);
 });
 
 test('the mouse opens, wanders and chooses; a press elsewhere only closes an open menu', async () => {
@@ -95,7 +98,7 @@ test('the mouse opens, wanders and chooses; a press elsewhere only closes an ope
   await (await find(page, 'View, menuitem')).hover();
   await (await find(page, 'Appearance, menuitem')).hover();
   await clickOn('Night, menuitemradio');
-  await vi.waitFor(() => expect(chosen).toEqual([`Night in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Night in ${host.id}`]);
 
   await clickOn('View, menuitem');
   await page.mouse.click(310, 310);
@@ -119,7 +122,7 @@ test('editing works in the focused field', async () => {
   await runtime.desktop.clipboard.writeText('Gravel and Honey');
   await press(page, 'Alt', 'e', 's');
   await press(page, 'Alt', 'e', 'p');
-  await vi.waitFor(async () => expect(await fieldValue()).toBe('Gravel and Honey'));
+  await expect.poll(fieldValue).toBe('Gravel and Honey');
 
   // Outside a field nothing is marked.
   await page.focus('#button');
@@ -130,7 +133,7 @@ test('editing works in the focused field', async () => {
 
 test("shortcuts of items come first, all other keys are the page's", async () => {
   await press(page, 'Control+=', 'Control+p', 'Control+k');
-  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Zoom In in ${host.id}`]);
   expect(await seen()).toEqual(['Control', 'Control', 'p', 'Control', 'k']);
 });
 
@@ -138,7 +141,7 @@ test("the bar works above the page's modal dialog, and outlives a dialog that th
   await page.evaluate("dialog.setAttribute('closedby', 'none'); dialog.showModal()");
   await clickOn('View, menuitem');
   await clickOn('Zoom In, menuitem');
-  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Zoom In in ${host.id}`]);
   expect(await focused(page)).toBe('inside');
   await page.evaluate('dialog.remove()');
   await clickOn('View, menuitem');
@@ -151,7 +154,7 @@ test('an item that is gone or greyed out by the time it is chosen does nothing',
   runtime.desktop.setMenu([...menu, submenu('Playback', command('Skip Song…', { enabled: false }))]);
   // The menu has closed, or has greyed it out, too.
   await press(page, 's', 'Escape', 'Escape', 'Control+=');
-  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Zoom In in ${host.id}`]);
 });
 
 test('an item that can be chosen again comes back in the open menu, also in its submenus', async () => {
@@ -163,9 +166,9 @@ test('an item that can be chosen again comes back in the open menu, also in its 
   const forward = await find(page, 'Forward, menuitem');
   expect(await forward.evaluate((item) => item.ariaDisabled)).toBe('true');
   runtime.desktop.setMenu([...menu, playback(true)]);
-  await vi.waitFor(async () => expect(await forward.evaluate((item) => item.ariaDisabled)).toBe('false'));
+  await expect.poll(() => forward.evaluate((item) => item.ariaDisabled)).toBe('false');
   await press(page, 'Enter');
-  await vi.waitFor(() => expect(chosen).toEqual([`Forward in ${host.id}`]));
+  await expect.poll(() => chosen).toEqual([`Forward in ${host.id}`]);
 });
 
 test('a pop-up menu opens at the pointer, and at the focused control for the keyboard', async () => {
@@ -194,9 +197,15 @@ test('a display shows the bar only after Alt, over the picture, until something 
   const display = await runtime.open({ page: 'display.html', menu: 'on-alt' });
   const shown = await runtime.pageAt('display.html');
   expect(await shown.$('aria/View[role="menuitem"]')).toBeNull();
-  await press(shown, 'Alt', 'v');
+  const alt = async () => {
+    await press(shown, 'Alt');
+    return shown.$('aria/View[role="menuitem"]');
+  };
+  // Until the window has its menu, Alt does nothing.
+  await expect.poll(alt).not.toBeNull();
+  await press(shown, 'v');
   await (await find(shown, 'Zoom In, menuitem')).click();
-  await vi.waitFor(() => expect(chosen).toEqual([`Zoom In in ${display.id}`]));
+  await expect.poll(() => chosen).toEqual([`Zoom In in ${display.id}`]);
   expect(await shown.$('aria/View[role="menuitem"]')).toBeNull();
   expect(await shown.evaluate('getComputedStyle(document.documentElement).paddingTop')).toBe('0px');
   await display.destroy();

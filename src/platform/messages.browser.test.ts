@@ -114,7 +114,7 @@ test('10,000 messages keep their order both ways', async () => {
       }),
     numbers.length,
   );
-  await vi.waitFor(() => expect(told).toHaveLength(numbers.length), 10_000);
+  await vi.waitFor(() => expect(told).toHaveLength(numbers.length), 50_000);
   expect(told).toEqual(numbers);
   for (const number of numbers) host.send('news', number);
   expect(await arrived).toEqual(numbers);
@@ -135,7 +135,7 @@ test('each listener hears every push until it ends its own subscription', async 
         app.news.tell('listening');
       }),
   );
-  await vi.waitFor(() => expect(told).toContain('listening'));
+  await expect.poll(() => told).toContain('listening');
   host.send('news', 'text', 'tone');
   host.send('news', 'end');
   expect(await heard).toEqual([['text', 'tone'], ['text', 'tone'], ['end']]);
@@ -197,7 +197,7 @@ test('of a large record only the changes travel, and the page keeps what stayed 
         void app.getRecord().then((record) => app.news.tell(record.rows === last ? 'waiting' : 'another record'));
       }),
   );
-  await vi.waitFor(() => expect(told).toContain('waiting'));
+  await expect.poll(() => told).toContain('waiting');
   const changed = rows.with(1_000, { id: 1_000, tags: ['new'] });
   const moved = [...changed.slice(1), { id: -1, tags: [] }];
   for (const state of [changed, moved]) host.sendRecord('record', { rows: state });
@@ -210,4 +210,12 @@ test('of a large record only the changes travel, and the page keeps what stayed 
   await page.evaluate(() => void app.onRecord((record) => Reflect.set(window, 'received', record)));
   host.sendRecord('record', { rows: [] });
   expect(await (await whole).jsonValue()).toEqual({ rows: [] });
+});
+
+test('the empty page with which a window begins takes nothing of the page that follows', async () => {
+  const hasBridge = () => page.evaluate(() => 'app' in window);
+  await page.goto('http://app.melvane.localhost/start');
+  expect(await hasBridge()).toBe(false);
+  await host.load();
+  expect(await hasBridge()).toBe(true);
 });

@@ -5,7 +5,7 @@ import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PAGE_HOST, PAGE_ORIGIN, type PageServer, startPageServer } from './page-server.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'page-server-'));
@@ -77,7 +77,7 @@ test('connections of others end at some number, and leave ours alone', async () 
     }),
   );
   expect(await askAgain()).toBe(socket);
-  await vi.waitUntil(() => strangers.filter(({ closed }) => !closed).length <= 32);
+  await expect.poll(() => strangers.filter(({ closed }) => !closed).length).toBeLessThanOrEqual(32);
   agent.destroy();
   for (const stranger of strangers) stranger.destroy();
 });

@@ -50,7 +50,7 @@ beforeAll(() => {
 });
 
 async function given(): Promise<readonly string[]> {
-  await vi.waitUntil(() => existsSync(record));
+  await expect.poll(() => existsSync(record)).toBe(true);
   const [count, ...words] = readFileSync(record, 'utf8').trimEnd().split('\n');
   rmSync(record);
   expect(words).toHaveLength(Number(count));

@@ -66,23 +66,23 @@ test.runIf(process.platform === 'linux')(
       expect(host.bounds()).toEqual({ x: 240, y: 116, width: 800, height: 600 });
       const place = { x: 100, y: 100, width: 500, height: 300 };
       const display = await open({ page: 'display.html', shown: 'hidden', width: 600, height: 400 });
-      await vi.waitFor(() => expect(focused()).toBe('Host'));
+      await expect.poll(focused).toBe('Host');
 
       await display.setBounds(place);
       expect(display.visible).toBe(false);
       await display.show(false);
-      await vi.waitFor(() => expect([focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]));
+      await expect.poll(() => [focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]);
 
       // Who types meanwhile loses no letter.
       await display.hide();
       const letters = 'abcdefghijklmnopqrstuvwxyz';
       const typing = run('xdotool', ['type', '--delay', '20', letters], 'ignore');
       await Promise.all([display.showFullscreen(false), once(typing, 'exit')]);
-      await vi.waitFor(() => expect([...title().slice('Host '.length)].sort().join('')).toBe(letters));
-      await vi.waitFor(() => expect(display.bounds()).toEqual(desktop.monitors.all()[0]?.bounds));
+      await expect.poll(() => [...title().slice('Host '.length)].sort().join('')).toBe(letters);
+      await expect.poll(() => display.bounds()).toEqual(desktop.monitors.all()[0]?.bounds);
       expect(focused()).toBe('Host');
       await display.setFullscreen(false);
-      await vi.waitFor(() => expect(display.bounds()).toEqual(place));
+      await expect.poll(() => display.bounds()).toEqual(place);
 
       // On a busy computer it comes up late, and whoever shows it waits.
       await display.hide();
@@ -97,9 +97,9 @@ test.runIf(process.platform === 'linux')(
         void display.hide();
       });
       await display.focus();
-      await vi.waitFor(() => expect(focused()).toBe('Display'));
+      await expect.poll(focused).toBe('Display');
       pointerAndKeys('key', 'alt+F4');
-      await vi.waitFor(() => expect([focused(), display.alive, display.visible]).toEqual(['Host', true, false]));
+      await expect.poll(() => [focused(), display.alive, display.visible]).toEqual(['Host', true, false]);
     } finally {
       await close();
     }

@@ -120,7 +120,7 @@ test('a browser that is quit asks the window first that was opened first, and no
   const session = await (await runtime.pageAt('/host.html')).browser().target().createCDPSession();
   // On macOS "Quit" in the menu bar does the same.
   await session.send('Target.createTarget', { url: 'chrome://quit' });
-  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(0));
+  await expect.poll(() => asked.length).toBeGreaterThan(0);
   await wait(300);
   expect(asked).toEqual([host]);
   expect(runtime.desktop.windows()).toEqual([host, later]);
@@ -239,15 +239,16 @@ test('the page gets the keys that the browser would take as if untouched, and ne
   const claimed: string[] = [];
   const stop = host.keyPressed.subscribe(({ type, code }) => claimed.push(`${type} ${code}`));
   host.setClaimedKeys(['Escape']);
-  await vi.waitFor(async () => {
+  const claim = async () => {
     await page.keyboard.press('Escape');
-    expect(claimed.length).toBeGreaterThan(0);
-  });
+    return claimed.length;
+  };
+  await expect.poll(claim).toBeGreaterThan(0);
   await page.evaluate(() => Reflect.get(window, 'keys').splice(0));
   await page.keyboard.press('Escape');
   await page.keyboard.press('F5');
   expect(await page.evaluate(() => Reflect.get(window, 'keys'))).toEqual(['F5 false true']);
-  expect(claimed.slice(-2)).toEqual(['down Escape', 'up Escape']);
+  await expect.poll(() => claimed.slice(-2)).toEqual(['down Escape', 'up Escape']);
   stop();
   host.setClaimedKeys([]);
 });

@@ -40,11 +40,13 @@ test('three claps at once are heard, seen and counted, and none for a song that 
 
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   const [before = 0] = (await points()) ?? [];
+  // It stands for a moment only.
+  const seen = display.waitForSelector('.applause ::-p-text(Applause)');
   expect(await host.evaluate(() => Promise.all([1, 2, 3, 4].map(() => qmr.applause.trigger())))).toEqual([
     ...[1, 2, 3].map(() => ({ ok: true })),
     { ok: false, error: 'Three applause tracks are already playing.' },
   ]);
-  expect(await display.evaluate(() => document.querySelector('.applause')?.textContent)).toContain('Applause');
+  await seen;
   expect(await points()).toEqual([before + 10 + 15 + 25]);
 
   await wait(LONGEST_CLAP_MS);

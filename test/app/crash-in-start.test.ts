@@ -42,7 +42,7 @@ async function crashAfter(script: (ask: AskControl) => Promise<unknown>): Promis
   return saved;
 }
 
-test('a crash before the first save loses nothing, and brings nothing back', { timeout: 120_000 }, async () => {
+test('a crash before the first save loses nothing, and brings nothing back', async () => {
   prepareNight(profile, { songs: [{ id: 'a', seconds: 1 }], requests: [['Ana', 'a']], settings });
   const store = new Store(join(profile, 'show.sqlite'));
   const night = store.load();
@@ -78,7 +78,7 @@ test('a crash before the first save loses nothing, and brings nothing back', { t
   expect(changed?.hostEpoch).not.toBe(crashed.hostEpoch);
 });
 
-test('a new show is saved before anything can be kept beside it', { timeout: 60_000 }, async () => {
+test('a new show is saved before anything can be kept beside it', async () => {
   writeFileSync(join(profile, 'settings.json'), JSON.stringify({ ...DEFAULT_SETTINGS, ...settings }));
   expect(await crashAfter(async () => {})).not.toBeNull();
 });

@@ -25,7 +25,7 @@ test.each([
   ['profile/show.sqlite', 'no database at all', 'This is not a recognizable show database.'],
   ['profile/configuration-import.pending.json', '{', 'Reopen Melvane to go on without it.'],
   ['profile', '', "/profile can't be used"],
-])('when %s is broken, a window says so', { timeout: 60_000 }, async (file, content, reason) => {
+])('when %s is broken, a window says so', async (file, content, reason) => {
   const profile = join(folder, 'profile');
   if (file !== 'profile') mkdirSync(profile);
   writeFileSync(join(folder, file), content);
@@ -35,7 +35,7 @@ test.each([
     env: { ...process.env, MELVANE_TEST_SCREENS: '1280x800', TMPDIR: join(folder, 'temporary') },
   });
   const ended = once(application, 'exit');
-  const patiently = { timeout: 40_000, interval: 50 };
+  const patiently = { timeout: 100_000, interval: 50 };
   const box = await vi.waitFor(async () => {
     const browser = await puppeteer.connect({ browserWSEndpoint: browserAddress(), defaultViewport: null });
     const [page] = (await browser.pages()).filter((page) => page.url().endsWith('/system/index.html'));

@@ -38,8 +38,10 @@ testsInVenue(import.meta.filename, () => {
     expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
     const room = await display();
     await room.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0, patiently);
+    // It stands for a moment only.
+    const applause = room.waitForSelector('.applause ::-p-text(Applause)');
     await press('👏 Applaud');
-    await room.waitForSelector('.applause ::-p-text(Applause)');
+    await applause;
     await hear('Applause sent.');
 
     const photo = join(profile, 'photo.png');

@@ -74,9 +74,23 @@ test.each([
   expect(await send(photo())).toEqual({ ok: false, code: 'PHOTO', message, revision });
 });
 
+/** Resolves when the next photo is gone: how long it stood, in milliseconds of the page's own clock. */
+const nextPhoto = () =>
+  display.page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        let since: number | null = null;
+        new MutationObserver(() => {
+          if (document.querySelector('.photo img')) since ??= performance.now();
+          else if (since !== null) resolve(performance.now() - since);
+        }).observe(document.body, { childList: true, subtree: true });
+      }),
+  );
+
 test('a guest’s photo is drawn anew and seen for ten seconds, by itself', async () => {
   const photo = picture('1280x720', 'mjpeg');
   const { state } = trial.running;
+  const stood = nextPhoto();
   const sent = [send(photo, 'one'), send(photo, 'one'), send(picture('640x360', 'mjpeg'))] as const;
   const [first, same, other] = await Promise.all(sent);
   expect(first).toEqual({ ok: true, revision: state.revision + 1 });
@@ -94,7 +108,5 @@ test('a guest’s photo is drawn anew and seen for ten seconds, by itself', asyn
     first,
   );
 
-  await new Promise((resolve) => setTimeout(resolve, 8_000));
-  expect(await display.page.$('.photo img')).not.toBeNull();
-  await display.page.waitForFunction(() => !document.querySelector('.photo img'));
+  expect(await stood).toBeGreaterThan(8_000);
 });

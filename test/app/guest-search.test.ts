@@ -60,9 +60,9 @@ testsInVenue(import.meta.filename, () => {
     const search = async (text: string, services: Services) => {
       servicesDo(services, text);
       await phone.locator('::-p-aria(Search host library)').fill(text);
-      // A second, and one for a busy computer.
+      // It takes a second. Whoever waits for a service that hangs, waits for ten.
       await phone.waitForSelector(`[aria-label="Request Song ${text.split(' ').at(-1)} by The Lanterns"]`, {
-        timeout: 2_000,
+        timeout: 8_000,
       });
     };
     const comes = (title: string) => phone.waitForSelector(`[aria-label^="Request ${title} by "]`, patiently);

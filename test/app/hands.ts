@@ -13,6 +13,8 @@ export interface Hands {
 
 /** Also in the menu and the file dialog, which the page can't look into. */
 const place = (name: string, role: string) => `>>> ::-p-aria([name="${name}"][role="${role}"])`;
+/** What is off for a moment would swallow a press. */
+const pressable = (name: string, role: string) => `${place(name, role)}:not([aria-disabled="true"])`;
 
 export async function find(host: Page, name: string, role: string): Promise<void> {
   await host.waitForSelector(place(name, role));
@@ -20,7 +22,7 @@ export async function find(host: Page, name: string, role: string): Promise<void
 
 /** It may be drawn anew meanwhile. */
 export async function click(host: Page, name: string, role: string, count = 1): Promise<void> {
-  await host.locator(place(name, role)).click({ count });
+  await host.locator(pressable(name, role)).click({ count });
 }
 
 /** By keys, for a singer whom the show doesn't know yet. */
@@ -67,6 +69,7 @@ export const mouse: Hands = {
 
 export const keyboard: Hands = {
   async chooseFromMenu(host, menu, item) {
+    await find(host, menu, 'menuitem');
     await host.keyboard.press('F10');
     await goTo(host, menu, 'ArrowRight');
     await host.keyboard.press('Enter');
@@ -74,7 +77,7 @@ export const keyboard: Hands = {
     await host.keyboard.press('Enter');
   },
   async press(host, button) {
-    await find(host, button, 'button');
+    await host.waitForSelector(pressable(button, 'button'));
     await goTo(host, button, 'Tab');
     await host.keyboard.press('Enter');
   },

@@ -37,9 +37,7 @@ async function nativeWindow(page: Page) {
   };
 }
 
-test('somebody finds out how to hold a singer and to save the night, by mouse and by keyboard', {
-  timeout: 120_000,
-}, async () => {
+test('somebody finds out how to hold a singer and to save the night, by mouse and by keyboard', async () => {
   prepareNight(profile, { songs: [], requests: [], settings: {} });
   const app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
   started = app;

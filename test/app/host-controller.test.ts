@@ -20,6 +20,7 @@ import { certificateFor, chooseFiles, startVenueNight } from './venue-night.ts';
 
 const patiently = { timeout: 30_000 };
 const ORIGIN = `https://${VENUE_NAME}:8444`;
+const PLACE: HostControllerStart = { address: VENUE_ADDRESS, hostname: VENUE_NAME, port: 8444 };
 const PASSWORD = 'a dozen lanterns';
 
 testsInVenue(import.meta.filename, () => {
@@ -70,9 +71,7 @@ testsInVenue(import.meta.filename, () => {
     await startController(host, certificate);
     const start = (changes: Partial<HostControllerStart>) =>
       host.evaluate((place) => qmr.remoteHostController.start(place).then(String, (error) => error.message), {
-        address: VENUE_ADDRESS,
-        hostname: VENUE_NAME,
-        port: 8444,
+        ...PLACE,
         ...changes,
       });
     expect(await start({})).toBe('The controller is already starting or running.');
@@ -101,9 +100,12 @@ testsInVenue(import.meta.filename, () => {
       'The controller could not start. Check the TLS files, hostname, port and selected interface.',
     );
     await chooseFiles(host, certificate);
-    const started = start({});
-    await host.evaluate(() => qmr.remoteHostController.stop());
-    expect(await started).toBe('Controller startup was cancelled.');
+    const stopped = host.evaluate(async (place) => {
+      const started = qmr.remoteHostController.start(place).then(String, (error) => error.message);
+      await qmr.remoteHostController.stop();
+      return started;
+    }, PLACE);
+    expect(await stopped).toBe('Controller startup was cancelled.');
     void start({}).catch(() => {});
     expect(await quit()).toBe(0);
   });

@@ -21,9 +21,10 @@ async function start(): Promise<StartedApp> {
   app = await startApp({ profile, screens: [{ width: 1440, height: 900 }] });
   return app;
 }
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 40_000 };
 
-const press = (host: Page, label: string) => host.locator(`[aria-label="${label}"]`).click();
+/** As soon as it can be pressed. */
+const press = (host: Page, label: string) => host.locator(`[aria-label="${label}"]:not([aria-disabled])`).click();
 const textOf = (host: Page, label: string) => host.$eval(`[aria-label="${label}"]`, (element) => element.textContent);
 
 test('a song is led from the host window, and the workspace comes back as it was left', async () => {
@@ -66,4 +67,4 @@ test('a song is led from the host window, and the workspace comes back as it was
   await expect.poll(() => widths(next.host), patiently).toEqual([204, 510]);
   const volume = await next.host.$eval('[aria-label="Global Volume"]', (slider) => slider.getAttribute('value'));
   expect(volume).toBe('70');
-}, 120_000);
+});

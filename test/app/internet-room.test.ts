@@ -16,7 +16,6 @@ import { startWithRelay } from './relay-night.ts';
 import type { StartedApp } from './start-app.ts';
 
 const patiently = { timeout: 30_000 };
-const unhurried = { timeout: 240_000 };
 const TOGGLE = 'Toggle Dada Rorav';
 
 let relay: RelayProcess;
@@ -43,6 +42,16 @@ const reads = (page: Page, text: string) =>
 const codeOn = async (page: Page) => readQrCodeOfPng(await page.screenshot());
 const copied = (host: Page) => host.evaluate(() => navigator.clipboard.readText());
 
+/** For the page no time passes meanwhile: two presses of a quick hand, however busy the computer is. */
+async function inOneMoment(host: Page, press: () => Promise<void>): Promise<void> {
+  await host.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  await press();
+  await host.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+}
+
 async function joinAs(name: string, link: string): Promise<Page> {
   const phone = await phones.newPage();
   await phone.goto(link);
@@ -51,7 +60,7 @@ async function joinAs(name: string, link: string): Promise<Page> {
   return phone;
 }
 
-test('button, key and menu open the room, and its codes on both screens lead into it', unhurried, async () => {
+test('button, key and menu open the room, and its codes on both screens lead into it', async () => {
   const { host, display, quit } = await startNight({ hostHandle: 'friday' });
   const link = `${relay.origin}/friday`;
   const toggle = await host.waitForSelector(`[aria-label="${TOGGLE}"]:enabled`);
@@ -60,9 +69,11 @@ test('button, key and menu open the room, and its codes on both screens lead int
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
 
   // Who presses twice means once, also when the room is there already.
-  await host.mouse.click(x, y);
-  await becomes(host, 'online');
-  await clickAgain(host, x, y);
+  await inOneMoment(host, async () => {
+    await host.mouse.click(x, y);
+    await becomes(host, 'online');
+    await clickAgain(host, x, y);
+  });
   await expect.poll(() => codeOn(host), patiently).toBe(link);
   const room = await display();
   await expect.poll(() => codeOn(room), patiently).toBe(link);
@@ -95,12 +106,15 @@ test('button, key and menu open the room, and its codes on both screens lead int
   // Keys belong to a button that has the focus.
   await host.click('h1');
   for (const key of ['Control', 'Alt'] as const) await host.keyboard.down(key);
-  await host.keyboard.press('KeyR');
-  await host.keyboard.press('KeyR');
+  await inOneMoment(host, async () => {
+    await host.keyboard.press('KeyR');
+    await host.keyboard.press('KeyR');
+  });
   for (const key of ['Control', 'Alt'] as const) await host.keyboard.up(key);
   await becomes(host, 'stopped');
-  expect(await codeOn(room)).toBe(null);
-  await click(phone, 'Refresh', 'button');
+  await expect.poll(() => codeOn(room), patiently).toBe(null);
+  // The phone looks by itself, too, and may know already.
+  click(phone, 'Refresh', 'button').catch(() => {});
   await reads(phone, 'This session ended or changed.');
 
   await click(host, 'View', 'menuitem');
@@ -112,15 +126,16 @@ test('button, key and menu open the room, and its codes on both screens lead int
   expect(log.match(/room-\w+/g)).toEqual(['room-online', 'room-ended', 'room-online']);
 });
 
-test('others watch the singer screen at one picture a second, until the session ends', unhurried, async () => {
+test('others watch the singer screen at one picture a second, until the session ends', async () => {
   const { host, quit } = await startNight({ hostHandle: 'saturday' });
+  // Until the singer display is there, nothing can be shared: the song waits for it.
+  expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   await click(host, 'Dada Rorav', 'button');
   await host.locator('::-p-aria(Session address)').fill('saturday-night');
   await host.keyboard.press('Enter');
   await click(host, 'Share Internet Screen', 'button');
   await click(host, 'Copy Screen Link', 'button');
   await reads(host, 'Singer-screen link copied.');
-  expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
 
   const viewer = await phones.newPage();
   await viewer.goto(await copied(host));
@@ -128,8 +143,8 @@ test('others watch the singer screen at one picture a second, until the session 
   const size = () => picture?.evaluate((image) => (image as HTMLImageElement).naturalWidth);
   await expect.poll(size, patiently).toBe(960);
   const frames = async () => (await relay.seen('/v1/relay/host/screen')).length;
-  const before = await frames();
   const beganAt = Date.now();
+  const before = await frames();
   await expect.poll(frames, patiently).toBeGreaterThan(before + 4);
   expect((await frames()) - before).toBeLessThanOrEqual((Date.now() - beganAt) / 1000 + 1);
 
@@ -139,7 +154,7 @@ test('others watch the singer screen at one picture a second, until the session 
   expect(await quit()).toBe(0);
 });
 
-test('a start that takes too long is ended by the host, and the relay keeps no room', unhurried, async () => {
+test('a start that takes too long is ended by the host, and the relay keeps no room', async () => {
   const { host, quit } = await startNight({ hostHandle: 'sunday' });
   await relay.trouble('/v1/relay/host/open', { answer: 'never', isDone: true, times: 1 });
   onTestFinished(() => relay.trouble('/v1/relay/host/open', null));

@@ -83,7 +83,7 @@ test(
     await expect.poll(converting, patiently).not.toBe('');
     expect(tracks()).toHaveLength(2);
     await app.kill();
-    await expect.poll(converting, { timeout: 5000 }).toBe('');
+    await expect.poll(converting).toBe('');
     app = await start();
     await expect.poll(tracks, patiently).toHaveLength(1);
     expect((await app.host.evaluate(() => qmr.getState())).versions).toMatchObject([

@@ -29,8 +29,7 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   await host.waitForSelector('[role=status] ::-p-text(No Party Tyme matches)');
   await findAndQueue(host, 'umbrella', 'Seventeen Umbrellas', 'Юрій');
 
-  const song = await host.waitForSelector('[aria-label=Songs] [role=option]');
-  await song?.click({ button: 'right', offset: { x: 10, y: 10 } });
+  await host.locator('[aria-label=Songs] [role=option]').click({ button: 'right', offset: { x: 10, y: 10 } });
   await click(host, 'Prepare Song / Retry', 'menuitem');
   await host.waitForSelector('::-p-text(Preparing the Party Tyme video.)');
 

@@ -58,7 +58,7 @@ test('two singers with three songs each are sung in fair rounds after one Play',
   expect(await playPause(app.host)).toEqual({ ok: true });
   const statuses = () =>
     app.host.evaluate(() => qmr.getState().then((show) => show.requests.map(({ status }) => status)));
-  await expect.poll(statuses, { timeout: 50_000 }).toEqual(Array(6).fill('completed'));
+  await expect.poll(statuses, { timeout: 150_000 }).toEqual(Array(6).fill('completed'));
   expect(await app.quit()).toBe(0);
 
   const store = new Store(join(profile, 'show.sqlite'));
@@ -70,10 +70,7 @@ test('two singers with three songs each are sung in fair rounds after one Play',
   );
 });
 
-// It starts the application twice, which takes its time on a busy computer.
-test('a song survives the death of the application, of the singer display, and the loss of its monitor', {
-  timeout: 120_000,
-}, async () => {
+test('a song survives the death of the application, of the singer display, and the loss of its monitor', async () => {
   prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
   const first = await startNight();
   await playPause(first.app.host);
@@ -141,6 +138,8 @@ test('files that change, hasty hands, and a stop while a large file is checked',
   await expect.poll(() => app.host.evaluate(() => qmr.command({ type: 'stage' }))).toMatchObject({ ok: false });
   await app.host.evaluate(() => qmr.command({ type: 'stop' }));
   expect(await played).toEqual({ ok: false, error: 'Playback was cancelled.' });
+  // Only a display in sight can lose its monitor.
+  await app.host.evaluate(() => qmr.openDisplay());
   const unseen = playPause(app.host);
   await expect.poll(() => app.host.evaluate(() => qmr.command({ type: 'stage' }))).toMatchObject({ ok: false });
   await unplugMonitor(display);

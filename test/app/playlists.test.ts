@@ -32,7 +32,6 @@ test.each([
   ['keyboard', keyboard],
 ] as const)(
   'by %s: a singer’s playlist is made, filled, saved to a file, and read from it for another singer',
-  { timeout: 120_000 },
   async (_, hands) => {
     const profile = join(home, 'profile');
     const songs = ['a', 'b'].map((id) => ({ id, seconds: 1 }));

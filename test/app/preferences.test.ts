@@ -37,7 +37,8 @@ test('the singer display plays on the output that was chosen by name, and the me
   const names = () => outputs?.$$eval('option', (options) => options.map(({ label }) => label));
   await expect.poll(names, patiently).toEqual(['System default', 'Booth', 'Stage']);
   await outputs?.focus();
-  await host.keyboard.type('Stage');
+  // By one letter: a list takes those that come slowly for the first ones of other names.
+  await host.keyboard.press('S');
   const pause = await host.waitForSelector('::-p-aria([name="Pause Interval (seconds)"])');
   await pause?.press('ArrowUp');
 

@@ -90,7 +90,7 @@ test('the queue display turns its pages, and fills its monitor again after a res
   const restored = await openQueue(again);
   await expect.poll(() => placeOf(restored), patiently).toMatchObject({ left: 2720, windowState: 'fullscreen' });
   expect(await again.quit()).toBe(0);
-}, 120_000);
+});
 
 test('the queue display gives way to the singers, who see the full queue between two songs', async () => {
   const app = await start();
@@ -109,19 +109,21 @@ test('the queue display gives way to the singers, who see the full queue between
   expect(await fullQueue()).toBe(false);
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   await expect.poll(fullQueue, patiently).toContain('Between songs');
+  // It comes back soon: the song is short.
+  const hidden = display.waitForFunction(() => !document.querySelector('.queue')?.checkVisibility());
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
-  expect(await fullQueue()).toBe(false);
+  await hidden;
   expect(await app.quit()).toBe(0);
-}, 120_000);
+});
 
 test('the queue display stays when the singers lose their monitor, and ends with its own', async () => {
   const app = await start();
   const { host } = app;
   await host.evaluate(() => qmr.openDisplay());
   const display = await app.display();
-  await dragTo(display, 2800);
   const singerPlacement = () => readFileSync(join(profile, 'singer-display-placement.json'), 'utf8');
   const first = singerPlacement();
+  await dragTo(display, 2800);
   await expect.poll(singerPlacement, patiently).not.toBe(first);
   const queue = await openQueue(app);
   await choose(host, 'Toggle Full Screen');
@@ -138,4 +140,4 @@ test('the queue display stays when the singers lose their monitor, and ends with
   await unplug(1440);
   await expect.poll(() => queue.isClosed(), patiently).toBe(true);
   expect(await app.quit()).toBe(0);
-}, 120_000);
+});

@@ -46,7 +46,10 @@ const loudness = () => sound.loudness('room');
 
 test('music greets the room, gives way to the song, and comes back after it', async () => {
   await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
-  expect(await bumper()).toMatchObject({ status: { status: 'playing', trackId: 'builtin-zen' }, error: '' });
+  // The main process hears a moment later than the room.
+  await expect
+    .poll(bumper, patiently)
+    .toMatchObject({ status: { status: 'playing', trackId: 'builtin-zen' }, error: '' });
   expect(await app.host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   expect(await bumper()).toMatchObject({ status: { status: 'stopped' }, karaokeActive: true });
   await expect.poll(async () => (await bumper()).status.status, patiently).toBe('playing');
@@ -69,7 +72,7 @@ test('whatever ends the music, it is told once, and the host can play it again',
   await expect.poll(loudness, patiently).toBeGreaterThan(HEARD);
   page.send('Page.crash').catch(() => {});
   await expect.poll(loudness, patiently).toBe(0);
-  expect(await bumper()).toMatchObject({
+  await expect.poll(bumper, patiently).toMatchObject({
     status: { status: 'stopped' },
     outputReady: false,
     error: 'The singer display closed.',
@@ -112,6 +115,6 @@ test('music greets the room while a song waits, which Stop ends alone; the next 
   expect(await bumper()).toMatchObject({ status: { status: 'playing' } });
   await click(app.host, 'Stop', 'button');
   await expect.poll(heard, patiently).toBe(0);
-  expect(await bumper()).toMatchObject({ status: { status: 'stopped' } });
+  await expect.poll(bumper, patiently).toMatchObject({ status: { status: 'stopped' } });
   expect(await app.quit()).toBe(0);
 });

@@ -6,6 +6,8 @@ import { controlClient } from '../fixtures/control-client.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
+const patiently = { timeout: 30_000 };
+
 test('a script plays a song for the room, and finds the host again after a crash', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'melvane-scripts-'));
   onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
@@ -20,10 +22,11 @@ test('a script plays a song for the room, and finds the host again after a crash
 
   const first = await startApp(options);
   onTestFinished(first.kill);
-  await expect.poll(canRead).toBe(200);
+  await expect.poll(canRead, patiently).toBe(200);
   const ask = controlClient(profile);
   const operate = async (operation: string) => (await ask('operations', { operation })).body.result;
-  expect(await operate('playback.play')).toEqual({ ok: true });
+  // A script waits for five seconds. The singer display may need longer to open.
+  await expect.poll(() => operate('playback.play'), patiently).toEqual({ ok: true });
   const display = await first.display();
   await display.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.5);
   expect(await operate('playback.pause')).toEqual({ ok: true });
@@ -36,6 +39,6 @@ test('a script plays a song for the room, and finds the host again after a crash
 
   const second = await startApp(options);
   onTestFinished(second.kill);
-  await expect.poll(canRead).toBe(200);
+  await expect.poll(canRead, patiently).toBe(200);
   expect(await second.quit()).toBe(0);
 });

@@ -69,9 +69,12 @@ test('the first start, a later launch, and what each window may ask', async () =
   expect(inProfile('melvane.log')).toMatch(/^\{"time":"[^"]+Z","event":"startup"\}\n$/);
   expect(storedSettings().hostSetupPending).toBe(true);
 
-  const asked = app.host.evaluate(() => new Promise((resolve) => void qmr.onAppAction(resolve)));
+  // In a record the promise isn't waited for: the page listens before the launch.
+  const asked = await app.host.evaluateHandle(() => ({
+    action: new Promise((resolve) => void qmr.onAppAction(resolve)),
+  }));
   expect(await launch('--settings')).toMatchObject({ status: 0 });
-  expect(await asked).toBe('preferences');
+  expect(await asked.evaluate(({ action }) => action)).toBe('preferences');
 
   expect(await sentence(display, () => qmr.getState())).toBe('Operation unavailable');
   const missed = await app.host.evaluate(async () => {
@@ -92,7 +95,7 @@ test('the first start, a later launch, and what each window may ask', async () =
 test('preferences saved in the same moment from three places are all kept', async () => {
   const app = await start();
   await app.host.evaluate(() => qmr.appReady());
-  // In a record the promise isn't waited for: the page has asked before the key comes.
+  // Likewise: the page has asked before the key comes.
   const asked = await app.host.evaluateHandle(() => ({
     saved: Promise.all([
       qmr.saveSettings({ masterVolume: 0.25 }),

@@ -23,7 +23,11 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
-const calls = async () => (await relay.seen('/v1/presence/')).map(({ path }) => path.split('/').at(-1));
+/** A heartbeat comes again and again for as long as the show is on: all in a row count as one. */
+const calls = async () =>
+  (await relay.seen('/v1/presence/'))
+    .map(({ path }) => path.split('/').at(-1))
+    .filter((call, place, all) => call !== all[place - 1]);
 const play = (host: Page) => host.evaluate(() => qmr.playPause());
 const statuses = (host: Page) =>
   host.evaluate(() => qmr.getState().then(({ requests }) => requests.map(({ status }) => status)));

@@ -42,8 +42,12 @@ test('the singer display: where it opens, how it fills the screen, closes, and c
 
   await host.evaluate(() => qmr.toggleDisplayFullscreen());
   await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'fullscreen' });
-  await display.keyboard.press('Escape');
-  await expect.poll(() => placeOf(display), patiently).toMatchObject({ windowState: 'normal' });
+  // The key counts as soon as the application knows, too, that the window fills the screen.
+  const leave = async () => {
+    await display.keyboard.press('Escape');
+    return placeOf(display);
+  };
+  await expect.poll(leave, patiently).toMatchObject({ windowState: 'normal' });
 
   // The user's closing only hides it.
   await display.close({ runBeforeUnload: true });

@@ -29,7 +29,7 @@ test('the host and a browser elsewhere see the song while the singer display is 
   await app.display();
 
   await click(host, 'Dada Rorav', 'button');
-  await host.click('details:has([aria-label="LAN singer screens"]) > summary');
+  await host.locator('details:has([aria-label="LAN singer screens"]) > summary').click();
   await click(host, 'Start Singer-Screen Sharing', 'button');
   await find(host, 'Retry Sharing', 'button');
   expect(await host.$eval('[role=alert]', (alert) => alert.textContent)).toContain('could not be opened');

@@ -13,5 +13,5 @@ test('after a crash the application starts again on the same profile, and quits 
   expect(await app.host.title()).toBe('Tarnwick Melvane');
   expect(await app.quit()).toBe(0);
   expect(existsSync(join(profile, 'browser/SingletonLock'))).toBe(false);
-  rmSync(profile, { recursive: true });
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 });

@@ -52,8 +52,9 @@ test('a song that is too fast is slowed down, keeps its pitch, and begins that w
     await click(host, slower, 'button');
     await expect.poll(() => tempoOf(host), patiently).toMatchObject({ state: 'ready', value });
   }
-  expect(await paceOf(display)).toBeCloseTo(0.9, 1);
-  expect(await sound.pitch('room')).toBeCloseTo(370, -1);
+  // On a busy machine a song may halt for a moment.
+  await expect.poll(() => paceOf(display), patiently).toBeCloseTo(0.9, 1);
+  await expect.poll(() => sound.pitch('room'), patiently).toBeCloseTo(370, -1);
   await click(host, 'Save tempo defaults', 'button');
   await click(host, 'Save for User Ana for this track', 'menuitem');
   await host.waitForFunction(() => document.body.textContent?.includes('Saved 90% for Ana on this track.'));
@@ -67,5 +68,5 @@ test('a song that is too fast is slowed down, keeps its pitch, and begins that w
   await expect.poll(() => host.evaluate(() => qmr.playPause()), patiently).toEqual({ ok: true });
   await expect.poll(() => tempoOf(host), patiently).toMatchObject({ state: 'ready', value: 90 });
   expect(await host.evaluate(() => qmr.getTrackAdjustments())).not.toMatchObject({ generation: generationId });
-  expect(await display.$eval('video', ({ playbackRate }) => playbackRate)).toBe(0.9);
+  await expect.poll(() => display.$eval('video', ({ playbackRate }) => playbackRate), patiently).toBe(0.9);
 });

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import '../../ui/src/window-bridges.ts';
 import { Store } from '../../src/main/store/store.ts';
@@ -15,8 +15,6 @@ import { noteOpenedAddresses, openedAddresses } from './opened-addresses.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
 const patiently = { timeout: 30_000, interval: 50 };
-/** Two starts and a quit, on a busy computer. */
-vi.setConfig({ testTimeout: 180_000 });
 
 let certificate: OwnCertificate;
 let server: ReleaseServer;

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import type { Settings } from '../../src/domain/settings/settings.ts';
 import { makeCertificateFor, type OwnCertificate } from '../fixtures/own-certificate.ts';
 import { makeResources } from '../fixtures/packaged-resources.ts';
@@ -91,7 +91,8 @@ export async function chooseFiles(host: Page, { path, keyPath }: OwnCertificate)
   }
 }
 
-/** The link that guests read off the host window. */
-export async function readCode(host: Page): Promise<string> {
-  return readQrCodeOfPng(await host.screenshot()) ?? '';
+/** The link that guests read off the host window, as soon as it stands there. */
+export function readCode(host: Page): Promise<string> {
+  const read = async () => readQrCodeOfPng(await host.screenshot()) ?? expect.fail('There is no code.');
+  return vi.waitFor(read, { timeout: 30_000 });
 }

@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
 import { orderedFuture } from '../../src/domain/show/ordered-future.ts';
 import type { QueueRequest, ShowState } from '../../src/domain/show/state.ts';
-import { click, find, goTo, type Hands, keyboard, mouse } from './hands.ts';
+import { click, goTo, type Hands, keyboard, mouse } from './hands.ts';
 import { makeSong } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -66,12 +66,16 @@ const searchFor = async (host: Page, words: string) => {
     words,
   );
 };
-const isChosen = (host: Page, singer: string) =>
-  host.waitForFunction(
+const chooseSinger = async (host: Page, singer: string) => {
+  await host.waitForSelector('dialog select:focus');
+  // By one letter: a list takes those that come slowly for the first ones of other names.
+  await host.keyboard.type(singer.charAt(0));
+  await host.waitForFunction(
     (name) => document.querySelector<HTMLSelectElement>('select:focus')?.selectedOptions[0]?.label === name,
     {},
     singer,
   );
+};
 
 const byMouse: NightHands = {
   ...mouse,
@@ -81,9 +85,7 @@ const byMouse: NightHands = {
     await searchFor(host, title);
     // On the title: the artist is a link.
     await host.locator('[aria-label="Songs"] [role=option]').click({ count: 2, offset: { x: 20, y: 20 } });
-    await host.waitForSelector('dialog select:focus');
-    await host.keyboard.type(singer);
-    await isChosen(host, singer);
+    await chooseSinger(host, singer);
     await mouse.press(host, 'Add to Queue');
   },
   async moveUpByTwo(host, turn) {
@@ -132,9 +134,7 @@ const byKeyboard: NightHands = {
     await searchFor(host, title);
     await host.keyboard.press('ArrowDown');
     await host.keyboard.press('Enter');
-    await host.waitForSelector('dialog select:focus');
-    await host.keyboard.type(singer);
-    await isChosen(host, singer);
+    await chooseSinger(host, singer);
     await host.keyboard.press('Enter');
   },
   async moveUpByTwo(host, turn) {
@@ -209,7 +209,7 @@ function inFile(profile: string): Night {
 /** By mouse and by keyboard in a file each, so that they can run beside each other. */
 export function testWholeNight(by: 'mouse' | 'keyboard'): void {
   const hands = by === 'mouse' ? byMouse : byKeyboard;
-  test(`a whole night by ${by}, and at each step the window says what is stored`, { timeout: 180_000 }, async () => {
+  test(`a whole night by ${by}, and at each step the window says what is stored`, async () => {
     const profile = join(home, 'profile');
     mkdirSync(profile);
     // Only the turns in sight are drawn: without the preview all of them are.
@@ -250,7 +250,8 @@ export function testWholeNight(by: 'mouse' | 'keyboard'): void {
     for (const singer of SINGERS) {
       await host.keyboard.type(singer);
       await hands.press(host, 'Add singer');
-      await find(host, `Actions for ${singer}`, 'button');
+      // The window takes nothing more before its answer is here.
+      await host.waitForSelector(`::-p-text(${singer} added.)`);
     }
     expect(storedShow(profile).show.singers.map((singer) => singer.name)).toEqual(SINGERS);
 

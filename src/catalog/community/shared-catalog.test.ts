@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { json } from '../../../test/service/exchange.ts';
 import { type Service, startService } from '../../../test/service/service.ts';
 import type { CatalogProfile } from './catalog-profile.ts';
@@ -79,6 +79,8 @@ test('without a line the saved answer is there after a second, also in the next 
   service.answer(SONGS, found(SONG));
   await find();
   await catalog.search(everybody, 'guest', null, null, false);
+  // A slow disk keeps nobody waiting.
+  await expect.poll(() => existsSync(file().concat('.public'))).toBe(true);
   // The clock was wrong.
   const saved = JSON.parse(readFileSync(file().concat('.public'), 'utf8'));
   saved.entries[0].fetchedAt += 10 ** 9;
@@ -102,7 +104,7 @@ test('an answer that comes too late is kept for the next time', async () => {
   service.answer(SONGS, found({ ...SONG, title: 'New Moon' }));
   service.trouble(SONGS, { lateMs: 1200, times: 1 });
   expect((await find()).tracks[0]?.title).toBe('Moon');
-  await vi.waitFor(() => expect(readFileSync(file().concat('.public'), 'utf8')).toContain('New Moon'), 5000);
+  await expect.poll(() => readFileSync(file().concat('.public'), 'utf8')).toContain('New Moon');
   service.trouble(SONGS, { answer: 'cut' });
   expect((await find()).tracks[0]?.title).toBe('New Moon');
 });
@@ -116,7 +118,7 @@ test('a refusal empties what was saved, and ends what was still being asked', as
   });
   await find();
   const slow = find('slow');
-  await vi.waitFor(() => expect(service.seen.length).toBe(2));
+  await expect.poll(() => service.seen.length).toBe(2);
   expect((await find('refused')).status).toBe('forbidden');
   held.resolve();
   expect((await slow).status).toBe('forbidden');
@@ -152,7 +154,7 @@ test.skipIf(!canServeUsualPort)(
     const held = Promise.withResolvers<void>();
     service.answer('/v1/catalog/tracks', () => held.promise.then(() => found(SONG)));
     const before = status();
-    await vi.waitFor(() => expect(service.seen.length).toBe(3));
+    await expect.poll(() => service.seen.length).toBe(3);
     service.answer(SONGS, found(SONG));
     everybody = { origin: service.origin, token: null };
     expect((await find()).status).toBe('ready');
@@ -178,5 +180,5 @@ test('the status of a profile that is only tried leaves the one in use alone', a
   expect(await catalog.status(everybody, false)).toMatchObject({ status: 'ready', stale: true, value: summary });
   expect(await catalog.status(join(folder, 'none.json'), false)).toEqual({ status: 'configuration-error' });
   expect((await find('moon', nextCursor)).status).toBe('ready');
-  expect(existsSync(file().concat('.public.status'))).toBe(true);
+  await expect.poll(() => existsSync(file().concat('.public.status'))).toBe(true);
 });

@@ -115,7 +115,7 @@ test('forty levels are accepted', () => expect(() => readTiming(nested(40))).not
 
 test('a document full of singers and pages is read at once', () => {
   const singers = Array.from({ length: 70_000 }, (_, id) => `<kfntrack id="${id}"/>`).join('');
-  const begun = performance.now();
+  const start = process.threadCpuUsage();
   readTiming(karaoke(`<kfntracks>${singers}</kfntracks>${'<page/>'.repeat(70_000)}`));
-  expect(performance.now() - begun).toBeLessThan(10_000);
+  expect(process.threadCpuUsage(start).user).toBeLessThan(10_000_000);
 });

@@ -33,10 +33,10 @@ test('what YouTube says of the song tells which part is the artist', () => {
 });
 
 test('no title takes long to read', () => {
-  const startedAt = performance.now();
+  const start = process.threadCpuUsage();
   for (const part of ['karaoke ', ' - ', '( ', ') ', ' by ', 'hd,', '   ']) {
     songInVideo(part.repeat(500).slice(0, 500), null, null, part);
     songInVideo(`${part.repeat(500).slice(0, 499)}x`, null, null, part);
   }
-  expect(performance.now() - startedAt).toBeLessThan(1000);
+  expect(process.threadCpuUsage(start).user).toBeLessThan(1_000_000);
 });

@@ -73,13 +73,13 @@ test('a full blacklist costs a library of 50,000 songs no noticeable time', () =
   }));
   const songBlacklist = library.slice(0, 2000);
   const blocked = () => {
-    const start = performance.now();
+    const start = process.threadCpuUsage();
     let count = 0;
     // Commands ask with the same lists again and again, and write a missing one anew.
     for (const song of library) {
       if (compileSongBlacklist({ songBlacklist, artistBlacklist: [] }).isBlocked(song)) count += 1;
     }
-    return { count, milliseconds: performance.now() - start };
+    return { count, milliseconds: process.threadCpuUsage(start).user / 1000 };
   };
   expect(blocked().count).toBe(2000);
   // Some 10 ms. Building the matcher for each song would take minutes.

@@ -1,13 +1,16 @@
 import { appendFileSync, copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../platform/platform.ts';
 import { createSignal } from '../../platform/signal.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { EmbeddedMetadata } from './embedded-metadata.ts';
 import { type LibraryTrial, libraryTrial } from './library-running.fixture.ts';
 import { makeVideo } from './video.fixture.ts';
+
+// A busy computer takes longer for ffprobe than the host waits.
+vi.useFakeTimers({ toFake: ['setTimeout'] });
 
 let trial: LibraryTrial;
 let tags: EmbeddedMetadata;

@@ -3,13 +3,16 @@ import { mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync 
 import { lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { type ProbeContainer, probeContainerFile } from '../programs/container-probe.ts';
 import { CatalogEvidence } from './catalog-evidence.ts';
 import { readImportedVideoReleaseDate } from './import/release-date.ts';
 import { LibraryMediaMetadata } from './library-media-metadata.ts';
 import { makeVideo } from './video.fixture.ts';
+
+// A busy computer takes longer for ffprobe than the library waits.
+vi.useFakeTimers({ toFake: ['setTimeout'] });
 
 const folder = mkdtempSync(join(tmpdir(), 'metadata-'));
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -4,4 +4,4 @@ import { faultsOfNights } from './night.fixture.ts';
 test('a night goes on without the host, whatever hands and services do', async () => {
   const faults = await faultsOfNights([1, 2, 3, 4], 4);
   expect(faults.join('\n\n')).toBe('');
-}, 300_000);
+});

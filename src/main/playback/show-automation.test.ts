@@ -174,6 +174,7 @@ test('a service in trouble isn’t asked for one song after the other, and few a
     throw new PassingTrouble('Busy.');
   };
   endSong();
+  await expect.poll(() => notices().length).toBe(3);
   await new Promise((resolve) => setTimeout(resolve, 1_000));
   expect([asked, notices().length, trial.services.showAutomation.waits]).toEqual([3, 3, true]);
 });

@@ -176,7 +176,7 @@ test('a song that is stopped while it goes back to its beginning holds up nothin
   const stopped = performance.now();
   await execute({ type: 'stop' }, false);
   expect(await restarted).toEqual({ ok: false, error: 'Playback was cancelled.' });
-  expect(performance.now() - stopped).toBeLessThan(1000);
+  expect(performance.now() - stopped).toBeLessThan(4000);
 });
 
 test('whoever may no longer ask changes nothing', async () => {

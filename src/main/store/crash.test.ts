@@ -23,7 +23,7 @@ test(
     }
     expect(saved).toBeGreaterThan(crashes);
   },
-  20_000 + crashes * 5_000,
+  60_000 + crashes * 20_000,
 );
 
 /** Gives the revisions that the writer called saved, from the one that it found. */

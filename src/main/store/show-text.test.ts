@@ -68,7 +68,7 @@ const change: fc.Arbitrary<Change> = fc.oneof(
 
 const history = fc.array(fc.tuple(change, fc.boolean()), { maxLength: 40, size: 'max' });
 
-test('the text always reads back as the show, whichever show was written before', { timeout: 60_000 }, () =>
+test('the text always reads back as the show, whichever show was written before', () =>
   fc.assert(
     fc.property(history, (steps) => {
       const text = new ShowText();
@@ -80,8 +80,7 @@ test('the text always reads back as the show, whichever show was written before'
       }
     }),
     { numRuns: 40 },
-  ),
-);
+  ));
 
 test('a list that outgrows its room moves only what follows it, and the text keeps its length', () => {
   const versions = Array.from({ length: 2000 }, (_, index) => version(index, 'A song'));

@@ -92,7 +92,7 @@ test('a song’s file that is saved again keeps what other columns say of it', (
   ]);
 });
 
-test('a command in a large show writes only the pages that it changes', { timeout: 60_000 }, () => {
+test('a command in a large show writes only the pages that it changes', () => {
   using opened = openStore();
   const { store, db } = opened;
   const pagesInLog = () => Number(db.prepare('PRAGMA wal_checkpoint').get()?.log);

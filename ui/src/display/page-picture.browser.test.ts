@@ -1,12 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { PictureRequest, PictureResult } from '../../../src/bridges/display-picture.ts';
 import type { DisplayStems } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
 import { makeSong } from '../../../test/app/karaoke-night.ts';
-import { displayState, openDisplayPages, playing } from '../../../test/display-page/open-display-pages.ts';
+import {
+  type DisplayPages,
+  displayState,
+  openDisplayPages,
+  playing,
+} from '../../../test/display-page/open-display-pages.ts';
 
 const LOGO =
   '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"><path fill="#e94" d="M0 0h200v100H0z"/></svg>';
@@ -50,6 +55,25 @@ const words: DisplayStems = {
 
 const large = { width: 1600, height: 1000 };
 
+let folder = '';
+let pages: DisplayPages;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
+  makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
+  pages = await openDisplayPages(folder);
+});
+afterAll(async () => {
+  await pages.close();
+  rmSync(folder, { recursive: true });
+});
+
+async function openPage() {
+  const display = await pages.open();
+  onTestFinished(() => display.page.close());
+  return display;
+}
+
 test.each([
   ['of a song', large, displayState({ playback: song, next, logo, branding })],
   ['of a song, for the host’s preview', { width: 640, height: 400 }, displayState({ playback: song })],
@@ -61,12 +85,7 @@ test.each([
     displayState({ next: ['Ana'], logo, branding: { ...branding, displayLogoPosition: 'classic' } }),
   ],
 ])('the picture that the page makes %s looks like the page', async (_what, size, state) => {
-  const folder = mkdtempSync(join(tmpdir(), 'melvane-picture-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  if (state.playback) makeSong(join(folder, 'a.mp4'), { id: 'a', seconds: 5, size: '1280x720' });
-  const pages = await openDisplayPages(folder);
-  onTestFinished(pages.close);
-  const { page, show, told } = await pages.open();
+  const { page, show, told } = await openPage();
   await show(state);
   if (state.playback) await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) >= 2);
   await page.evaluate(async () => {
@@ -128,9 +147,7 @@ test.each([
 });
 
 test('what can’t be pictured spoils none of the next pictures', async () => {
-  const pages = await openDisplayPages(tmpdir());
-  onTestFinished(pages.close);
-  const { page, show, told } = await pages.open();
+  const { page, show, told } = await openPage();
   // The page lets nothing foreign in but a song.
   await page.setBypassCSP(true);
   await page.reload();

@@ -93,7 +93,8 @@ test('with the outputs all music and applause ends, neither plays to one that is
     return devices.find(({ label }) => label === 'booth')?.deviceId ?? '';
   });
   await applaud({ id: '1', volume: 1, outputId: booth });
-  await expect.poll(() => sound.loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  // It sounds for seven seconds only.
+  await expect.poll(() => told('applauseResult'), patiently).toHaveLength(1);
   await applaud(...['2', '3', '4'].map((id) => ({ id, volume: 1, outputId: '' })));
   const later = { ok: false, error: 'Wait for applause to finish before changing the audio output.' };
   await expect
@@ -104,6 +105,7 @@ test('with the outputs all music and applause ends, neither plays to one that is
       { id: '2', ...later },
       { id: '3', ...later },
     ]);
+  await expect.poll(() => sound.loudness('booth'), patiently).toBeGreaterThan(HEARD);
 
   unplugBooth();
   await expect.poll(() => told('bumperEvent'), patiently).toEqual([{ type: 'error', generation: '7' }]);

@@ -380,14 +380,16 @@ test('a banner goes when its time is over, and stands still for who wants no mot
   const isHidden = () => page.$eval('.banner', (banner) => banner instanceof HTMLElement && banner.hidden);
   const announce = (bannerExpiresAt: string) =>
     display.show(displayState({ branding: { ...branding, bannerExpiresAt } }));
+  const announceFor = (seconds: number) => announce(new Date(Date.now() + 1000 * seconds).toISOString());
   await announce('soon');
   expect(await isHidden()).toBe(true);
-  await announce(new Date(Date.now() + 2000).toISOString());
+  await announceFor(60);
   expect(await isHidden()).toBe(false);
   const motions = () => page.evaluate(() => document.getAnimations().length);
   expect(await motions()).toBe(1);
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   expect(await motions()).toBe(0);
+  await announceFor(1);
   await expect.poll(isHidden, patiently).toBe(true);
 });
 

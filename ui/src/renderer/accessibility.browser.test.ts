@@ -71,6 +71,7 @@ test.each<[string, () => Promise<unknown>]>([
         .every(({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity),
     );
     expect(await namelessControls(page)).toEqual([]);
-    expect(await page.evaluate(faintTexts)).toEqual([]);
+    // What comes a little later fades in, too.
+    await expect.poll(() => page.evaluate(faintTexts)).toEqual([]);
   }
 });

@@ -231,12 +231,12 @@ test('a tip goes at Escape and comes back with the pointer', async () => {
   const tip = () => page.evaluate(() => document.querySelector('[role=tooltip]')?.textContent ?? null);
   const button = '[aria-label=Preferences]';
   await page.hover(button);
-  expect(await tip()).toBe('Preferences (Ctrl+,, Cmd+,, Alt+,)');
+  await expect.poll(tip).toBe('Preferences (Ctrl+,, Cmd+,, Alt+,)');
   await page.keyboard.press('Escape');
   expect(await tip()).toBe(null);
   await page.mouse.move(700, 400);
   await page.hover(button);
-  expect(await tip()).not.toBe(null);
+  await expect.poll(tip).not.toBe(null);
 });
 
 test('a tip may ask to open while a popup closes', async () => {

@@ -2,9 +2,12 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { mayHaveDateTag } from './date-tags.ts';
 import { readImportedVideoReleaseDate } from './release-date.ts';
+
+// A busy computer takes longer for ffprobe than an import waits.
+vi.useFakeTimers({ toFake: ['setTimeout'] });
 
 const folder = mkdtempSync(join(tmpdir(), 'date-tags-'));
 afterAll(() => rmSync(folder, { recursive: true }));

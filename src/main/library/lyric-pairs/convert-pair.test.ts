@@ -13,8 +13,6 @@ vi.mock(import('../../../machine/process-groups.ts'), async (original) => ({
   lowerPriority() {},
 }));
 
-vi.setConfig({ testTimeout: 120_000 });
-
 const { signal } = new AbortController();
 const folder = mkdtempSync(join(tmpdir(), 'convert-'));
 const inFolder = (name: string) => join(folder, name);

@@ -20,9 +20,7 @@ function differenceOf(one: Buffer, other: Buffer): number {
   return one.reduce((sum, value, index) => sum + Math.abs(value - (other[index] ?? 0)), 0) / one.length;
 }
 
-test('white, yellow and black words can be read everywhere on the default backdrop, and its end leads to its beginning', {
-  timeout: 120_000,
-}, async () => {
+test('white, yellow and black words can be read everywhere on the default backdrop, and its end leads to its beginning', async () => {
   const path = lyricBackdropPath(DEFAULT_SETTINGS, ASSETS) ?? '';
   await checkLyricBackdrop(path);
   expect(statSync(path).size).toBeLessThan(5_000_000);

@@ -18,7 +18,6 @@ vi.mock(import('../../../machine/process-groups.ts'), async (original) => ({
 }));
 
 const PATIENCE = { timeout: 100_000, interval: 50 };
-vi.setConfig({ testTimeout: 120_000 });
 
 const WORDS = cdgDisc(1, [
   {
@@ -117,7 +116,7 @@ test.each(['lyrics.lrc', 'converting.mp4'])(
     await vi.waitUntil(() => tracks().some((name) => String(name).endsWith(file)), { ...PATIENCE, interval: 1 });
     expect(imports.cancel('another')).toBe(false);
     expect(imports.cancel(started?.id ?? '')).toBe(true);
-    await vi.waitUntil(() => !underWay.has('import'), { timeout: 1000, interval: 10 });
+    await vi.waitUntil(() => !underWay.has('import'), { timeout: 5000, interval: 10 });
     expect(imports.status()).toMatchObject({ phase: 'cancelled', message: 'Import cancelled.' });
     expect(tracks()).toEqual([]);
     expect(imports.cancel(started?.id ?? '')).toBe(false);

@@ -168,9 +168,8 @@ test('own songs are there at once while the services are silent, and found ones 
     pageKaraokeNerds: () => silent,
   });
   const errors = vi.spyOn(console, 'error');
-  const start = performance.now();
-  expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon']);
-  expect(performance.now() - start).toBeLessThan(1_500);
+  const first = await Promise.race([search(trial, 0, 50), wait(1_500, null)]);
+  expect(first && titles(first)).toEqual(['Blue Moon']);
   // Videos come last, but don't wait for ever.
   expect(titles(await search(trial, 0, 50))).toEqual(['Blue Moon', 'Moon River']);
   expect(errors).not.toHaveBeenCalled();
@@ -340,9 +339,7 @@ test('who asks for more songs waits for a slow catalog, and nobody else does', a
   });
   expect((await search(trial, 0)).nextOffset).toBe(2);
   const more = search(trial, 2);
-  const start = performance.now();
-  expect(titles(await search(trial, 0))).toEqual(['Moon 1', 'Moon 2']);
-  expect(performance.now() - start).toBeLessThan(700);
+  expect(titles(await Promise.race([more, search(trial, 0)]))).toEqual(['Moon 1', 'Moon 2']);
   const page = await more;
   expect([titles(page), page.nextOffset]).toEqual([['Moon 3', 'Moon 4'], 4]);
 });

@@ -137,9 +137,7 @@ test('photos come one after the other', async () => {
   expect((await askRoom(photo)).status).toBe(200);
 });
 
-test('200 phones ask at the same time, 30 load the page together, and each has its answer', {
-  timeout: 60_000,
-}, async () => {
+test('200 phones ask at the same time, 30 load the page together, and each has its answer', async () => {
   const asking = Array.from({ length: 200 }, () => askRoom({ ...api('snapshot', {}, guest), from: newAddress() }));
   const loading = Array.from({ length: 30 }, async () => {
     const from = newAddress();

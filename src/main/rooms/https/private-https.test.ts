@@ -94,8 +94,12 @@ test('closes once, and drops who is connected', async () => {
 });
 
 test('a full room takes the place of whoever holds most, but lets him have his answers', async () => {
+  const asked = Promise.withResolvers<void>();
   const answers = Promise.withResolvers<HostReply>();
-  const origin = await start({ limits: { ...LIMITS, connections: 4 } }, () => answers.promise);
+  const origin = await start({ limits: { ...LIMITS, connections: 4 } }, () => {
+    asked.resolve();
+    return answers.promise;
+  });
   const quiet = await connectTo(origin, '127.0.0.2');
   const greedy = [];
   for (let count = 0; count < 3; count += 1) greedy.push(await connectTo(origin, '127.0.0.3'));
@@ -104,7 +108,7 @@ test('a full room takes the place of whoever holds most, but lets him have his a
     `POST /api/v1/snapshot HTTP/1.1\r\nHost: ${new URL(origin).host}\r\nOrigin: ${origin}\r\nContent-Type: application/json\r\n` +
       `Authorization: Bearer ${SESSION}\r\nContent-Length: 2\r\nConnection: close\r\n\r\n{}`,
   );
-  await wait(100);
+  await asked.promise;
   const dropped = closed(oldestIdle);
   expect((await page(origin)).status).toBe(200);
   await dropped;
@@ -131,7 +135,7 @@ test('time runs while a request arrives, not while the host works on it', async 
     await wait(3_000);
     return { status: 200, body: 'slow' };
   };
-  const origin = await start({ limits: { ...LIMITS, timeoutMs: 1_000 } }, slow);
+  const origin = await start({ limits: { ...LIMITS, timeoutMs: 2_000 } }, slow);
   const halfSent = await connectTo(origin, '127.0.0.2');
   halfSent.write(`POST /api/v1/snapshot HTTP/1.1\r\nHost: ${new URL(origin).host}\r\n`);
   const cut = closed(halfSent);

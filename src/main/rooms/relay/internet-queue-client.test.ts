@@ -153,9 +153,9 @@ test('guests who leave in the middle of a search make nobody else wait for the n
     const { asked, end, leave } = await search(ask, session);
     leave();
     await expect(asked).rejects.toThrow('aborted');
-    await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 5_000 });
+    await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 10_000 });
     end();
-    await vi.waitUntil(async () => (await refusedBy(relay)) === before + gone, { timeout: 5_000 });
+    await vi.waitUntil(async () => (await refusedBy(relay)) === before + gone, { timeout: 10_000 });
   }
   const { asked, end } = await search(ask, session);
   for (let times = 0; times < 3; times += 1) expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
@@ -172,10 +172,10 @@ test('a relay that refused a try because the phone had gone is soon served the q
   const gone = await search(ask, session);
   gone.leave();
   await expect(gone.asked).rejects.toThrow('aborted');
-  await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 5_000 });
+  await vi.waitUntil(async () => (await relay.seen('/v1/relay/rooms/')).at(-1)?.status === 504, { timeout: 10_000 });
   const before = await refusedBy(relay);
   gone.end();
-  await vi.waitUntil(async () => (await refusedBy(relay)) === before + 1, { timeout: 5_000 });
+  await vi.waitUntil(async () => (await refusedBy(relay)) === before + 1, { timeout: 10_000 });
   await relay.trouble('/v1/relay/host/reply', { answer: json(409, {}), isDone: true, times: 1 });
   expect(await ask('snapshot', {}, session)).toMatchObject({ status: 200 });
   vi.setSystemTime(Date.now() - 2 * 60 * 60_000);
@@ -200,11 +200,11 @@ test('a relay that wants all answers before the next poll gets them so, and is s
   // It fetches the next calls before the search has ended.
   expect(await lost.asked).toMatchObject({ status: 504 });
   lost.end();
-  await vi.waitUntil(async () => (await refusedBy(strict)) === 1, { timeout: 5_000 });
+  await vi.waitUntil(async () => (await refusedBy(strict)) === 1, { timeout: 10_000 });
 
   for (const refused of [2, 3]) {
     expect(await ask('snapshot', {}, session)).toMatchObject({ status: 504 });
-    await vi.waitUntil(async () => (await refusedBy(strict)) === refused, { timeout: 5_000 });
+    await vi.waitUntil(async () => (await refusedBy(strict)) === refused, { timeout: 10_000 });
     const found = await search(ask, session);
     const snapshot = ask('snapshot', {}, session);
     // Time enough for the next poll.
@@ -225,7 +225,7 @@ test('a singer whom the host removes from the show also leaves the list of guest
   expect(told.guests).toMatchObject([{ name: 'Ann' }]);
   const singerId = told.guests[0]?.singerId ?? '';
   trial.running.perform({ type: 'removeSinger', singerId }, 'host');
-  await vi.waitUntil(() => told.guests.length === 0, { timeout: 5_000 });
+  await vi.waitUntil(() => told.guests.length === 0, { timeout: 10_000 });
 });
 
 test('answers that are too large for one message go in several', async () => {
@@ -246,7 +246,7 @@ test('while the relay is away the room waits; then its code is back at once, and
   const ask = await phone(patient);
   const session = await joinAs(ask);
   await patient.die();
-  await vi.waitUntil(() => waiting.status().state === 'reconnecting');
+  await expect.poll(() => waiting.status().state).toBe('reconnecting');
   expect(waiting.status()).toMatchObject({ joinUrl: null, guests: [] });
   await patient.comeBack();
   await vi.waitUntil(() => waiting.status().state === 'online', { timeout: 10_000 });
@@ -260,7 +260,7 @@ test('while the relay is away the room waits; then its code is back at once, and
 });
 
 test('access that ends in the middle of a session is renewed unseen, or later when the relay can’t just now', async () => {
-  const strict = await startRelay({ grantMs: 700, pollMs: 300 });
+  const strict = await startRelay({ grantMs: 1_500, pollMs: 300 });
   trust(strict);
   const lasting = createClient(strict);
   await lasting.start({ slug: 'friday' });
@@ -272,8 +272,8 @@ test('access that ends in the middle of a session is renewed unseen, or later wh
   expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
 
   await strict.trouble('/v1/mobile/hosts', { answer: { ...SORRY, status: 200 }, times: 1 });
-  await vi.waitUntil(() => lasting.status().state === 'reconnecting', { timeout: 5_000 });
-  await vi.waitUntil(() => lasting.status().state === 'online', { timeout: 5_000 });
+  await vi.waitUntil(() => lasting.status().state === 'reconnecting', { timeout: 10_000 });
+  await vi.waitUntil(() => lasting.status().state === 'online', { timeout: 10_000 });
   await wait(1000);
   await lasting.stop();
   expect(await ask('admission', {})).toMatchObject({ status: 410 });
@@ -288,7 +288,7 @@ test('with another address the room polls anew at once', async () => {
   const ask = await phone(patient);
   await ask('admission', {});
   const polls = async () => (await patient.seen('/v1/relay/host/poll')).length;
-  await vi.waitUntil(async () => (await polls()) === 2);
+  await expect.poll(polls).toBe(2);
   const before = networkInterfaces();
   const telephone = { address: '192.168.42.7', family: 'IPv4' } as NetworkInterfaceInfo;
   for (const now of [{ ...before, usb: [telephone] }, {}]) {
@@ -297,9 +297,9 @@ test('with another address the room polls anew at once', async () => {
     // Sooner, it may be the answer that was just under way.
     await wait(1_000);
     vi.mocked(networkInterfaces).mockReturnValue(now);
-    await vi.waitUntil(async () => (await polls()) === asked + 1, { timeout: 5_000 });
+    await vi.waitUntil(async () => (await polls()) === asked + 1, { timeout: 10_000 });
     expect(await ask('admission', {})).toMatchObject({ status: 200 });
-    await vi.waitUntil(async () => (await polls()) === asked + 2);
+    await expect.poll(polls).toBe(asked + 2);
   }
   vi.mocked(networkInterfaces).mockReset();
   await moving.shutdown();
@@ -389,8 +389,10 @@ test('when the show takes no guests any more, those who are there are out', asyn
 
 test('the host can end a session that is still starting', async () => {
   await relay.trouble('/v1/relay/host/open', { lateMs: 500 });
+  const opened = async () => (await relay.seen('/v1/relay/host/open')).length;
+  const before = await opened();
   const starting = client.start({ slug: 'friday' });
-  await vi.waitUntil(async () => (await relay.seen('/v1/relay/host/open')).at(-1)?.status === null);
+  await expect.poll(opened).toBe(before + 1);
   await Promise.all([starting, client.stop(), client.stop()]);
   expect(client.status().state).toBe('stopped');
   await wait(600);
@@ -416,7 +418,7 @@ test('a host whose connection file has lost its right can end the room, and choo
   });
   await client.start({ slug: 'lost-right' });
   await relay.trouble('/v1/relay/host/', { answer: json(401, {}) });
-  await vi.waitUntil(() => client.status().state === 'failed', { timeout: 5_000 });
+  await vi.waitUntil(() => client.status().state === 'failed', { timeout: 10_000 });
   await client.stop();
   expect(client.status()).toMatchObject({ state: 'stopped', canImportConnection: true });
 });
@@ -424,9 +426,7 @@ test('a host whose connection file has lost its right can end the room, and choo
 test('quitting waits for a slow relay no longer than it may', async () => {
   await client.start({ slug: 'friday' });
   await relay.trouble('/v1/relay/host/close', { lateMs: 1_500 });
-  const began = performance.now();
-  expect(await client.shutdown(500)).toBe(false);
-  expect(performance.now() - began).toBeLessThan(1_400);
+  expect(await Promise.race([client.shutdown(500), wait(1_400)])).toBe(false);
   expect(client.status().available).toBe(false);
 });
 
@@ -450,12 +450,12 @@ test('whoever has the link sees the singer screen, until no pictures come any mo
     const picture = await fetch(`${relay.origin}/v1/relay/screens/friday`, { headers });
     return [picture.headers.get('x-sequence'), Buffer.from(await picture.arrayBuffer())];
   };
-  await vi.waitUntil(async () => (await watch())[0] === '2', { timeout: 5_000 });
-  expect(await watch()).toEqual(['2', frame]);
+  // A new one comes every second.
+  await expect.poll(watch).toEqual([expect.stringMatching(/^[2-9]$/), frame]);
   frame = Buffer.alloc(262_145);
   await vi.waitUntil(() => !client.screenSharing, { timeout: 10_000 });
   expect(news.at(-1)).toContain('Internet screen stopped because its connection or capture was lost.');
-  await vi.waitUntil(async () => (await watch())[0] === null);
+  await expect.poll(async () => (await watch())[0]).toBeNull();
 
   frame = Buffer.from([0xff, 0xd8, 0xff, 2]);
   await client.startScreen();

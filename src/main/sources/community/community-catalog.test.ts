@@ -13,8 +13,7 @@ import type { CommunityCatalog } from './community-catalog.ts';
 import { snapshotPath } from './snapshot-path.ts';
 
 /** ffmpeg and ffprobe run for each file of the host's: on a busy computer that takes its time. */
-const FILES_MS = 30_000;
-vi.setConfig({ testTimeout: 3 * FILES_MS });
+const FILES_MS = 60_000;
 
 let folder: string;
 let trial: RunningTrial;

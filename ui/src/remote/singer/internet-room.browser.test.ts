@@ -61,7 +61,8 @@ test('a guest finds a room by its code, and is told when it ends', async () => {
   await press('Request Paper Moon by Ida Quill');
   await hear('The request may have been received. Check its outcome before making another request.');
   await relay.comeBack();
-  await expect.poll(() => host.status().state).toBe('online');
+  // The longer it was away, the more seldom the host tries.
+  await expect.poll(() => host.status().state, { timeout: 30_000 }).toBe('online');
   await press('Check request outcome');
   await hear('No outcome is available yet. You can check again or retry the original action safely.');
   // On the same spot: sooner it would count as the same press.

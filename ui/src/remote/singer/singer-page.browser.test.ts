@@ -9,6 +9,9 @@ import { faintTexts, namelessControls } from '../../../../test/fixtures/accessib
 import { openPhonePages, PHONE_SIZE, type PhonePages } from '../../../../test/phone-page/open-phone-page.ts';
 import { openStandInRoom, type StandInRoom } from '../../../../test/phone-page/stand-in-room.ts';
 
+/** A search for songs elsewhere takes six seconds by itself. */
+const patiently = { timeout: 30_000 };
+
 let room: StandInRoom;
 let phones: PhonePages;
 let page: Page;
@@ -24,10 +27,35 @@ beforeEach(async () => {
 });
 
 const find = (name: string) => page.locator(`::-p-aria(${name})`).waitHandle() as Promise<ElementHandle<HTMLElement>>;
-const press = async (name: string) => (await find(name)).tap();
+/** What has come or gone above the guest's place, the page makes up for before the next picture. */
+const nextPicture = () => page.evaluate(() => new Promise(requestAnimationFrame));
+const press = async (name: string) => {
+  const button = await find(name);
+  await page.waitForFunction((element) => !element.matches(':disabled'), {}, button);
+  await nextPicture();
+  await button.tap();
+};
 const hear = (message: string) => page.waitForSelector(`[role=status]::-p-text(${message})`);
 const ownRequests = () => room.show.requests.filter(({ id }) => id.startsWith('remote-'));
-const topOf = async (name: string) => (await find(name)).evaluate((element) => element.getBoundingClientRect().top);
+/** In the next picture. */
+const topOf = async (name: string) =>
+  (await find(name)).evaluate((element) => {
+    const { promise, resolve } = Promise.withResolvers<number>();
+    const observer = new IntersectionObserver(([seen]) => resolve(seen?.boundingClientRect.top ?? Number.NaN));
+    observer.observe(element);
+    return promise.finally(() => observer.disconnect());
+  });
+
+/** The room answers no search before the returned function is called. */
+function holdSearches(): () => void {
+  const { searchCatalog } = room;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  room.searchCatalog = async (...asked) => {
+    await promise;
+    return searchCatalog(...asked);
+  };
+  return resolve;
+}
 
 async function joinAs(name: string): Promise<void> {
   await (await find('Your name')).type(name);
@@ -101,8 +129,13 @@ test('a double tap on the search field, which moves up, asks for no song', async
   if (!field) throw new Error('The field is out of sight.');
   // The "Request" buttons are on this side.
   const [x, y] = [field.x + field.width - 30, field.y + field.height / 2];
-  await page.touchscreen.tap(x, y);
-  await page.touchscreen.tap(x, y);
+  // On a busy computer they would come too slowly: the page reads when each was.
+  const session = await page.createCDPSession();
+  const begun = Date.now() / 1000;
+  for (const timestamp of [begun, begun + 0.1]) {
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }], timestamp });
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp });
+  }
   // Now the finger means the song.
   await wait(500);
   expect(ownRequests()).toEqual([]);
@@ -111,6 +144,7 @@ test('a double tap on the search field, which moves up, asks for no song', async
   expect(ownRequests()).toHaveLength(1);
 
   // Who has only missed a button presses it at once.
+  await nextPicture();
   const button = await page.$eval('.songs li:last-child .button:last-child', (last) => {
     last.scrollIntoView({ block: 'center' });
     const { left, top } = last.getBoundingClientRect();
@@ -230,11 +264,13 @@ test('a form that is all the guest sees stays when songs come, and when the sear
   await goToEnd();
   const top = await topOf('Song title');
   const before = await length();
-  await expect.poll(length).toBeLessThan(before);
+  await expect.poll(length, patiently).toBeLessThan(before);
   expect(await topOf('Song title')).toBe(top);
 
+  const answerSearches = holdSearches();
   await page.keyboard.press('Space');
   await page.waitForSelector('.library::-p-text(Searching…)');
+  answerSearches();
   await find('Request Kettle Song by Oona Brakespeare');
   await goToEnd();
   room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
@@ -263,14 +299,14 @@ const tapOnceSongsCome = async (name: string) =>
       song?.dispatchEvent(new MouseEvent('click', place));
     };
     const list = document.querySelector('.songs');
-    if (list) new MutationObserver(() => setTimeout(tap, 50)).observe(list, { childList: true });
+    if (list) new MutationObserver(tap).observe(list, { childList: true });
   });
 
 test('a tap on the form that comes a moment too late asks for no song that has taken its place', async () => {
   await joinAs('Ann');
   await page.type('[type=search]', 'kettle');
   await find('Request Kettle Song by Oona Brakespeare');
-  await expect.poll(() => topOf('Song title')).toBeLessThan(PHONE_SIZE.height);
+  await expect.poll(() => topOf('Song title'), patiently).toBeLessThan(PHONE_SIZE.height);
   await tapOnceSongsCome('Song title');
   room.found = Array.from({ length: 60 }, (_, place) => `Moon ${place}`);
   await page.evaluate(() => dispatchEvent(new Event('online')));
@@ -341,8 +377,10 @@ test('who hears the page hears how a search goes, and which version he asks for'
     };
     await expect.poll(heard).toContain(text);
   };
+  const answerSearches = holdSearches();
   await page.type('[type=search]', 'nothing');
   await says('Searching…');
+  answerSearches();
   await says('No songs match your search.');
   await page.$eval('[type=search]', (field) => (field as HTMLInputElement).select());
   await page.keyboard.type('kettle');
@@ -353,13 +391,17 @@ test('who hears the page hears how a search goes, and which version he asks for'
 
 test('the search field stays under the head while somebody types', async () => {
   room.extras = { ...room.extras, sources: ['local'] };
+  // Nothing makes the page look anew but the line that is back.
+  await page.evaluate(() => Object.assign(window, { setInterval: () => 0 }));
   await joinAs('Ann');
   await press('Search host library');
   const top = await topOf('Search host library');
   for (const text of ['harbour', ' 7', ' nothing']) {
+    const answerSearches = holdSearches();
     await page.keyboard.type(text);
     await page.waitForSelector('[aria-busy=true]');
     expect(await topOf('Search host library')).toBe(top);
+    answerSearches();
     await page.waitForSelector('[aria-busy=false]');
     expect(await topOf('Search host library')).toBe(top);
   }
@@ -369,8 +411,7 @@ test('the search field stays under the head while somebody types', async () => {
   await hear('Could not search songs.');
   expect(await topOf('Search host library')).toBeCloseTo(top, -1);
   await page.setOfflineMode(false);
-  // Long before the next refresh.
-  await page.waitForSelector('.library::-p-text(No songs match your search.)', { timeout: 5_000 });
+  await page.waitForSelector('.library::-p-text(No songs match your search.)');
 });
 
 test('a guest whose request got no answer learns what became of it', async () => {
@@ -420,9 +461,9 @@ test('stars stay in the phone, for each name its own', async () => {
 
 test('a photo travels small, and on white where it was transparent', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'photos-'));
-  const picture = (name: string, size: string) => {
+  const picture = (name: string, size: string, format: string) => {
     const path = join(folder, name);
-    const source = `color=black@0:size=${size},format=rgba`;
+    const source = `color=black@0:size=${size},format=${format}`;
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-frames:v', '1', path]);
     return path;
   };
@@ -433,9 +474,9 @@ test('a photo travels small, and on white where it was transparent', async () =>
       await field.uploadFile(path);
       await press('Send to singer display');
     };
-    await send(picture('large.png', '7000x7000'));
+    await send(picture('large.png', '7000x7000', 'monob'));
     await page.waitForSelector('[role=alert]::-p-text(The selected image is too large.)');
-    await send(picture('transparent.png', '5000x3000'));
+    await send(picture('transparent.png', '5000x3000', 'rgba'));
     await hear('Photo sent to the host.');
     // The page's own policy would forbid to look at it there.
     const drawn = await (await phones.browser.newPage()).evaluate(async (photo) => {
@@ -453,7 +494,8 @@ test('a photo travels small, and on white where it was transparent', async () =>
 test('every control has a name and every text can be read', async () => {
   const isFine = async () => {
     expect(await namelessControls(page)).toEqual([]);
-    expect(await page.evaluate(faintTexts)).toEqual([]);
+    // A button that can be pressed again takes a moment to get its colour back.
+    await expect.poll(() => page.evaluate(faintTexts)).toEqual([]);
   };
   await find('Join the show');
   await isFine();

@@ -50,7 +50,7 @@ test('a song is added to a playlist, and Escape waits until it is saved', async 
   const { page, load } = host;
   await load(START);
   await page.type('input[type=search]', 'fog');
-  await page.locator('[aria-label=Songs] [role=option]').click({ button: 'right' });
+  await page.locator('[aria-label=Songs] [data-row="0"] ::-p-text(Fog)').click({ button: 'right' });
   await click('Add to Playlist');
   await page.select('dialog select', 'playlist-5');
   expect(await page.$eval('dialog select', (select) => select.selectedOptions[0]?.text)).toBe(

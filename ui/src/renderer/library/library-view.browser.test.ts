@@ -42,7 +42,8 @@ test('a song is found by two words and queued, all by keys', async () => {
   expect(await focused()).toBe('Kettle Song');
   await press('Enter');
   await page.waitForSelector('dialog:modal select:focus');
-  await page.keyboard.type('Big');
+  // Further letters would count as a new word if they came too slowly.
+  await page.keyboard.type('B');
   await press('Tab', 'Tab', 'Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   const queue = () =>
@@ -97,6 +98,8 @@ test('who is quicker than the search gets what he has typed, never a song that w
 
 test('arrow keys walk through the songs and stop at the ends; Tab leads on into the row', async () => {
   await host.load(START);
+  // The catalog has more songs by them.
+  await host.page.evaluate('cutLine(true)');
   await find('unhurried');
   const [first, second] = await titles();
   await press('ArrowDown', 'ArrowUp');
@@ -149,7 +152,7 @@ test('by duration, the songs’ files are asked first; one whose file is missing
     page.$$eval(`${ROWS} [data-column=duration]`, (cells) => cells.map((cell) => cell.textContent));
   await page.waitForFunction(() => {
     const cells = document.querySelectorAll('[role=option] [data-column=duration]');
-    return cells[0]?.textContent === '2:30';
+    return cells[0]?.textContent === '2:30' && cells[cells.length - 1]?.textContent === '';
   });
   const [last, ...others] = (await durations()).toReversed();
   expect(last).toBe('');
@@ -327,7 +330,9 @@ test('no file is read for songs that pass by quickly; where the list rests they 
     const nextPicture = () => new Promise((resolve) => requestAnimationFrame(resolve));
     for (let step = 0; step < 20; step += 1) {
       list?.scrollBy(0, 4_000);
-      await nextPicture();
+      // The browser tells of it with the next picture. On a busy computer the list would rest until then.
+      list?.dispatchEvent(new Event('scroll'));
+      await new Promise((resolve) => setTimeout(resolve));
     }
     const hasDuration = (row: Element) =>
       /\d:\d\d/.test(row.querySelector('[data-column=duration]')?.textContent ?? '');

@@ -49,7 +49,10 @@ test.each(['mouse', 'keys'])('Stop pressed twice by %s ends the song, and the mu
   await page.evaluate(() => {
     const silenced: unknown[] = [];
     new BroadcastChannel('room-silence').onmessage = ({ data }) => silenced.push(data);
-    Object.assign(globalThis, { silenced });
+    // On a busy computer the second press would come too late: the page reads when each was.
+    const clock = { now: 0 };
+    addEventListener('click', (event) => Object.defineProperty(event, 'timeStamp', { value: clock.now }), true);
+    Object.assign(globalThis, { silenced, clock });
   });
   const silenced = () => page.evaluate('silenced');
   await page.focus('[aria-label=Stop]');
@@ -58,7 +61,8 @@ test.each(['mouse', 'keys'])('Stop pressed twice by %s ends the song, and the mu
   await pressTwice();
   await becomes(stage).not.toBe('On stage');
   await wait(500);
-  expect(await silenced()).toEqual(['song']);
+  await becomes(silenced).toEqual(['song']);
+  await page.evaluate('clock.now += 500');
   await pressTwice();
   await becomes(silenced).toContain('everything');
 });

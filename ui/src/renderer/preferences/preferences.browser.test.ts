@@ -323,14 +323,17 @@ test('a double-click asks once for the backdrop video', async () => {
   await page.keyboard.type('lyric backdrop');
   await page.evaluate(() => {
     let asked = 0;
+    const chosen = Promise.withResolvers<void>();
     const chooseLyricBackdrop = () => {
       asked += 1;
       const path = `/chosen-${asked}.mp4`;
-      return new Promise((resolve) => setTimeout(() => resolve(path), 300));
+      return chosen.promise.then(() => path);
     };
+    Object.assign(globalThis, { choose: chosen.resolve });
     Object.assign(qmr, { chooseLyricBackdrop });
   });
   await (await control('Choose Backdrop Video…')).click({ count: 2 });
+  await page.evaluate('choose()');
   await page.waitForSelector('::-p-aria([name="Choose Backdrop Video…"]):not([aria-disabled])');
   await click('Save preferences');
   await closed();

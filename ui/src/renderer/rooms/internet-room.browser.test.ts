@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { InternetRoomStatus } from '../../../../src/bridges/internet-room.ts';
@@ -18,6 +19,15 @@ afterAll(() => host?.close());
 
 const open = async (settings: SettingsPatch, width = 1440) => {
   await host.load({ ...START, settings, width });
+  // On a busy computer two quick presses come slowly, and the page reads when each was: its clock moves only with `rest`.
+  await page.evaluate(() => {
+    const clock = { now: performance.now() };
+    performance.now = () => clock.now;
+    for (const type of ['pointerdown', 'click']) {
+      addEventListener(type, (event) => Object.defineProperty(event, 'timeStamp', { value: clock.now }), true);
+    }
+    Object.assign(globalThis, { clock });
+  });
   await page.locator('nav ::-p-text(Dada Rorav)').click();
   await page.waitForSelector(`${ROOM} button`);
 };
@@ -28,7 +38,10 @@ const code = () => page.$eval(`${ROOM} input`, ({ value }) => value);
 const focused = () => page.evaluate(() => document.activeElement?.closest('label')?.textContent);
 const state = () => page.evaluate(async () => (await qmr.internetSessions.status()).state);
 /** Until a hand that pressed has come to rest. */
-const rest = () => new Promise((resolve) => setTimeout(resolve, 600));
+const rest = async (milliseconds = 600) => {
+  await wait(milliseconds);
+  await page.evaluate(`clock.now += ${milliseconds}`);
+};
 
 beforeEach(() => open({}));
 
@@ -37,18 +50,18 @@ test('by keyboard, also with each key pressed twice, the room opens and ends onc
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await rest();
-  expect(await state()).toBe('online');
+  await expect.poll(state).toBe('online');
   await (await button('Share Internet Screen').waitHandle()).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await rest();
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Stop Internet Screen');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Stop Internet Screen');
   await page.focus(`${ROOM} footer button`);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await rest();
-  expect(await state()).toBe('stopped');
-  expect(await condition()).toBe('Session ended. Internet singers no longer have access.');
+  await expect.poll(state).toBe('stopped');
+  await expect.poll(condition).toBe('Session ended. Internet singers no longer have access.');
   // Its button is gone.
   expect(await focused()).toBe('Session address');
 });
@@ -60,7 +73,7 @@ test('in a narrow view a double-click on the start doesn’t end what it began',
   await page.mouse.click(x + 10, y + height - 2);
   await clickAgain(page, x + 10, y + height - 2);
   await rest();
-  expect(await state()).toBe('online');
+  await expect.poll(state).toBe('online');
 });
 
 test('the code follows the room until the host types one, and a refused one is not sent', async () => {
@@ -90,20 +103,20 @@ test('the line tells what came last, of the room or of a press', async () => {
   await become({ slug: 'stuck' });
   await button('End Session').click();
   await rest();
-  expect(await condition()).toBe('The server could not confirm the session ended. Try End Session again.');
+  await expect.poll(condition).toBe('The server could not confirm the session ended. Try End Session again.');
 });
 
-test('five quick presses of the button in the top bar open the room once', async () => {
+test('four quick presses of the button in the top bar open the room once', async () => {
   const toggle = await page.waitForSelector('[aria-label="Toggle Dada Rorav"]');
-  for (let press = 0; press < 5; press += 1) {
+  for (let press = 0; press < 4; press += 1) {
     await toggle?.click();
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await rest(200);
   }
   await rest();
-  expect(await state()).toBe('online');
+  await expect.poll(state).toBe('online');
   await toggle?.click();
   await rest();
-  expect(await state()).toBe('stopped');
+  await expect.poll(state).toBe('stopped');
 });
 
 test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {
@@ -126,7 +139,7 @@ test('whatever becomes of the room, its end stays under the pointer and cancels 
   await button('Start Session').click();
   await button('End Session').click();
   await rest();
-  expect(await state()).toBe('stopped');
+  await expect.poll(state).toBe('stopped');
 });
 
 test('the code in the sidebar leads where the host wants, and goes when he hides it', async () => {

@@ -38,7 +38,7 @@ test.each([
   await says('Revoke Invitation');
   const link = await host.page.$eval('main input[readonly]', (field) => field.value);
   expect(link).toContain(`https://${hostname}:8443/singer/#invite=`);
-  expect(readQrCodeOfPng(await host.page.screenshot())).toBe(link);
+  await expect.poll(async () => readQrCodeOfPng(await host.page.screenshot())).toBe(link);
 });
 
 test('what was filled in stays while the host looks elsewhere, and the keyboard goes on from step to step', async () => {

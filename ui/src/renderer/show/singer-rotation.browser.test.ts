@@ -100,7 +100,12 @@ test('the queue holds still when its order becomes the host’s own, and when a 
   await page.waitForSelector('::-p-text(Manual order)');
   expect([await topOf('Mo'), await topOf('Ines')]).toEqual([first, second]);
 
-  await page.$eval('aside [role=listbox]', (list) => list.parentElement?.scrollTo({ top: 120 }));
+  await page.$eval('aside [role=listbox]', async ({ parentElement: scroller }) => {
+    // The queue hears of it with the next picture, which a busy computer draws later.
+    const heard = new Promise((resolve) => scroller?.addEventListener('scroll', resolve, { once: true }));
+    scroller?.scrollTo({ top: 120 });
+    await heard;
+  });
   await page.waitForFunction(() => document.querySelector('aside [role=listbox]')?.parentElement?.scrollTop === 120);
   const seen = await topOf('Big Dave');
   await perform({ type: 'skip', generationId: 'generation', confirmed: true });

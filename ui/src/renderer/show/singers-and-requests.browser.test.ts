@@ -37,6 +37,20 @@ test('singers are added one after the other, without leaving the field', async (
   }
   const names = () => page.$$eval('main li strong', (names) => names.map((name) => name.textContent));
   await expect.poll(names).toEqual(['Wilhelmina', 'さくら', 'Big Dave']);
+
+  // Nor does the host wait while a name is being saved.
+  await page.evaluate(() => {
+    const { command } = qmr;
+    const saved = Promise.withResolvers<void>();
+    Object.assign(qmr, { command: (one: Parameters<typeof command>[0]) => saved.promise.then(() => command(one)) });
+    Object.assign(globalThis, { save: saved.resolve });
+  });
+  for (const name of ['Ana', 'Bo']) {
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+  }
+  await page.evaluate('save()');
+  await expect.poll(names).toEqual(['Wilhelmina', 'さくら', 'Big Dave', 'Ana', 'Bo']);
 });
 
 test('by keyboard: a singer is away for 12 minutes, then on hold, then back', async () => {
@@ -106,7 +120,7 @@ test('a new singer stays chosen when the request is refused, and the next try ta
       excludeVersionIds,
     );
   await page.type('input[type=search]', 'porch light');
-  await page.locator('main [role=option] [dir]').click();
+  await page.locator('main [data-row="0"] ::-p-text(Porch Light)').click();
   await page.keyboard.press('Enter');
   await page.waitForSelector('dialog select');
   for (const key of ['Space', 'End', 'Enter'] as const) await page.keyboard.press(key);

@@ -75,7 +75,17 @@ test('the answer to what the host does stays in sight above many downloads', asy
 
 test('a double-click that starts a batch anew doesn’t stop it', async () => {
   await tell({ bulk: batch('stopped'), bulkAvailable: true });
-  await host.page.locator('[aria-label=Notifications] ::-p-aria([name="Run again"])').click({ count: 2, delay: 20 });
+  const button = await host.page.waitForSelector('[aria-label=Notifications] ::-p-aria([name="Run again"])');
+  const place = await button?.clickablePoint();
+  if (!place) throw new Error('The button has no place.');
+  // On a busy computer the second click would come too late: the page reads when each was.
+  const session = await host.page.createCDPSession();
+  const begun = Date.now() / 1000;
+  for (const clickCount of [1, 2]) {
+    const click = { ...place, button: 'left', clickCount, timestamp: begun + clickCount / 10 } as const;
+    await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click });
+    await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click });
+  }
   await host.page.waitForSelector('[aria-label=Notifications] ::-p-aria([name="Stop batch"])');
   expect(await asked()).toEqual(['batch planning']);
 });

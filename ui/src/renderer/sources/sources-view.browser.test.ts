@@ -67,8 +67,10 @@ test('the pages of songs that are found here open, whatever is looked for in the
   await page.keyboard.press('Enter');
   const found = 'section[aria-label="Service catalog matches"]';
   await page.locator(`${found} ::-p-text(Song of rain)`).wait();
-  await page.locator('[aria-label="Show YouTube in search"]').click();
-  await page.waitForSelector(`${found}[aria-busy=true]`);
+  await Promise.all([
+    page.waitForSelector(`${found}[aria-busy=true]`),
+    page.locator('[aria-label="Show YouTube in search"]').click(),
+  ]);
   await page.waitForSelector(`${found}[aria-busy=false]`);
   expect(await page.$$('[aria-label="View Song of rain on Sunfly"]')).toHaveLength(1);
 });

@@ -96,7 +96,7 @@ test('song details: tags that cannot be kept are refused before anything is save
   await tags?.type(Array.from({ length: 33 }, (_, index) => `t${index}`).join(','));
   await page.focus('dialog input');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('dialog [role=alert]');
+  await page.waitForSelector('dialog [role=alert]:not(:empty)');
   expect(await texts(page, 'dialog [role=alert]')).toEqual([
     'Could not save song details: Enter up to 32 tags of 80 characters each, and use plain text for notes.',
   ]);
@@ -133,7 +133,7 @@ test('song details: where only the rating can’t be saved, the host reads that,
   await page.select('dialog select', '7');
   await page.type('dialog input', ' II');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('dialog [role=alert]');
+  await page.waitForSelector('dialog [role=alert]:not(:empty)');
   expect(await texts(page, 'dialog [role=alert]')).toEqual([
     'The song details are saved, but not your rating: The rating service did not respond in time. Try checking again.',
   ]);

@@ -90,7 +90,8 @@ testsInVenue(import.meta.filename, () => {
     });
     await click(phone, `Request ${found} by Lo`, 'button', 2);
     await phone.waitForSelector(`[aria-label="Request ${found} by Lo"] ::-p-text(Preparing)`);
-    await click(phone, `Request ${found} by Lo`, 'button');
+    // The button is off by now: another press asks for nothing more.
+    await phone.locator(`[aria-label="Request ${found} by Lo"]`).click();
 
     await search('the lanterns-2', { catalog: { answer: 'never' }, ytDlp: 'exec sleep 60' });
     await search('the lanterns-1', { catalog: { answer: json({}, 503) }, ytDlp: 'exit 1' });

@@ -47,6 +47,8 @@ async function inOneMoment(host: Page, press: () => Promise<void>): Promise<void
   await host.evaluate(() => {
     const now = performance.now();
     performance.now = () => now;
+    const timeStamp = { get: () => performance.now(), configurable: true };
+    addEventListener('click', (event) => Object.defineProperty(event, 'timeStamp', timeStamp), true);
   });
   await press();
   await host.evaluate(() => Reflect.deleteProperty(performance, 'now'));

@@ -21,8 +21,8 @@ const open = async (settings: SettingsPatch, width = 1440) => {
   await host.load({ ...START, settings, width });
   // On a busy computer two quick presses come slowly, and the page reads when each was: its clock moves only with `rest`.
   await page.evaluate(() => {
-    const clock = { now: performance.now() };
-    performance.now = () => clock.now;
+    const clock = { now: performance.now(), late: 0 };
+    performance.now = () => clock.now + clock.late;
     for (const type of ['pointerdown', 'click']) {
       addEventListener(type, (event) => Object.defineProperty(event, 'timeStamp', { value: clock.now }), true);
     }
@@ -117,6 +117,14 @@ test('four quick presses of the button in the top bar open the room once', async
   await toggle?.click();
   await rest();
   await expect.poll(state).toBe('stopped');
+
+  // A busy window hears of the second press a second after it was.
+  await toggle?.click();
+  await expect.poll(state).toBe('online');
+  await page.evaluate('clock.late = 1000');
+  await toggle?.click();
+  await rest();
+  expect(await state()).toBe('online');
 });
 
 test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {

@@ -14,6 +14,7 @@ import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
 import { singerPreview } from '../../src/bridges/singer-preview.ts';
 import { singerScreens } from '../../src/bridges/singer-screens.ts';
+import { vocalMix } from '../../src/bridges/vocal-mix.ts';
 import { catalogRecording } from '../../src/domain/library/catalog-recording.ts';
 import type { DiscoveredResultSelection } from '../../src/domain/library/online-songs.ts';
 import { DEFAULT_SETTINGS } from '../../src/domain/settings/default-settings.ts';
@@ -51,6 +52,11 @@ Object.assign(globalThis, {
   chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
   /** For tests: the next song starts by itself, or no longer. */
   pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
+  /** For tests: the song on stage comes in parts. */
+  pushVocalMix() {
+    const stems = [{ id: 1, role: 'lead', label: 'Lead Vocals', volume: 0 }] as const;
+    push(vocalMix.vocalMix.subscribe, { generation: state.playback?.generationId ?? '', stems });
+  },
   /** For tests: as an import does. */
   addSongs(titles: readonly string[]) {
     const versions = titles.map((title) => ({ id: title, title, artist: 'Late Arrivals', rating: 'clean' as const }));

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useId, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { AdjustmentState, TrackAdjustmentSnapshot } from '../../../../src/bridges/track-adjustments.ts';
 import type { AdjustmentKind } from '../../../../src/shared/track-adjustments.ts';
@@ -26,8 +26,15 @@ export function KeyTempoButton() {
 
   /** The focus goes back to where it was. */
   const close = () => popup.current?.hidePopover();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the song for which it was opened.
-  useEffect(close, [generation]);
+  // It belongs to the song for which it was opened. Closed before the next picture, it still knows what has the focus.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because nothing more is told of that song.
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    // It has the focus also when only the mouse is used.
+    const isUsedByKeys = focused !== closeButton.current && popup.current?.contains(focused);
+    close();
+    if (isUsedByKeys) trigger.current?.focus();
+  }, [adjustments.generation]);
   useLayoutEffect(() => {
     if (!isOpen || !trigger.current || !popup.current) return;
     return keepPopoverPlaced(trigger.current, popup.current, { width: 360, align: 'end', preferAbove: true });
@@ -98,7 +105,7 @@ export function KeyTempoButton() {
               <IconButton ref={closeButton} icon="close" label="Close Key and Tempo" tip="" onClick={press} />
             </header>
             {(['key', 'tempo'] as const).map((kind) => (
-              <AdjustmentRow key={`${kind} ${generation}`} kind={kind} adjustments={adjustments} layers={layers} />
+              <AdjustmentRow key={kind} kind={kind} adjustments={adjustments} layers={layers} />
             ))}
           </>
         )}

@@ -88,6 +88,25 @@ test('the popup for key and tempo takes the focus, and gives it back', async () 
   await becomes(focused).toMatch(/^Key and Tempo, /);
 });
 
+test.each([
+  ['Key & Tempo', 'keys', '[aria-label=Tempo] input'],
+  ['Key & Tempo', 'mouse', '[aria-label=Tempo] input'],
+  ['Vocal Mix', 'keys', '[aria-label="Lead Vocals Volume"]'],
+])('who works in "%s", opened by %s, finds the keyboard on its button when the song ends', async (name, by, field) => {
+  const { page, load } = host;
+  await load(START);
+  await page.evaluate('pushVocalMix()');
+  const button = await page.waitForSelector(`button[popovertarget]::-p-text(${name})`);
+  await (by === 'keys' ? button?.press('Enter') : button?.click());
+  await (await page.waitForSelector(`:popover-open ${field}`))?.press('End');
+  await page.evaluate(async () => {
+    const { playback } = await qmr.getState();
+    await qmr.command({ type: 'skip', generationId: playback?.generationId ?? '', confirmed: true });
+  });
+  await page.waitForFunction(() => !document.querySelector('[role=dialog]:popover-open'));
+  expect(await button?.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
 test('the song moves when the slider is let go, not before', async () => {
   const { page, load } = host;
   await load(START);

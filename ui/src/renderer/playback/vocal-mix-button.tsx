@@ -1,4 +1,4 @@
-import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { useId, useLayoutEffect, useRef, useState } from 'react';
 import type { MixedStem, VocalMixCommand, VocalMixStatus } from '../../../../src/bridges/vocal-mix.ts';
 import type { StemRole } from '../../../../src/domain/songs/stems.ts';
 import { Button, IconButton } from '../../components/button.tsx';
@@ -28,8 +28,11 @@ export function VocalMixButton() {
   const [isOpen, setOpen] = useState(false);
   const current = status?.generation === generation ? status : null;
   const isThere = current !== null;
+  /** Also of a song that is over, until the popup has closed: the focus could not go back from what is gone. */
+  const [shown, setShown] = useState(current);
+  if (current !== null && current !== shown) setShown(current);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isThere) popup.current?.hidePopover();
   }, [isThere]);
   useLayoutEffect(() => {
@@ -65,7 +68,7 @@ export function VocalMixButton() {
           <h2>Vocal Mix</h2>
           <IconButton icon="close" label="Close Vocal Mix" tip="" onClick={close} />
         </header>
-        {current && <VocalMix key={current.generation} status={current} take={take} />}
+        {shown && <VocalMix key={shown.generation} status={shown} take={take} />}
       </div>
     </>
   );

@@ -314,6 +314,23 @@ test('of 50,000 songs only those in sight are drawn, and the last one is one key
   expect(await page.$eval(`${ROWS}:focus`, (row) => row.ariaPosInSet)).toBe('1');
 });
 
+test('from the search field Arrow Down leads to the first song, however far away the chosen one is', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  await find('avenue');
+  const first = (await titles())[0];
+  const toField = () => page.focus('input[type=search]');
+  await press('ArrowDown', 'End');
+  expect(await focused()).not.toBe(first);
+  await toField();
+  await press('ArrowDown');
+  expect(await focused()).toBe(first);
+  await press('End');
+  await toField();
+  await Promise.all([press('ArrowDown'), press('ArrowDown')]);
+  expect(await page.$eval(`${ROWS}:focus`, (row) => row.ariaPosInSet)).toBe('2');
+});
+
 test('no file is read for songs that pass by quickly; where the list rests they are', async () => {
   const { page, load } = host;
   await load({ ...START, show: 'large' });

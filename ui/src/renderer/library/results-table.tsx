@@ -164,6 +164,7 @@ function useWantedFocus(focus: () => void): void {
   useEffect(() => {
     if (!isWanted) return;
     state.change({ resultsFocusWanted: false });
-    focus();
+    // Once the effects are through: until then React draws no row that could take the focus.
+    queueMicrotask(focus);
   });
 }

@@ -84,6 +84,9 @@ test('a session opens when it is given to a launch, also to that of an applicati
   expect(await singers(app.host)).toEqual([]);
 
   await launchWith(session);
+  await find(app.host, 'Restore and Restart', 'button');
+  await launchWith(join(profile, 'another.zsn'));
+  expect(await readWarning(app.host)).toContain('then open the session again');
   await click(app.host, 'Cancel', 'button');
   await expect.poll(() => readdirSync(profile).filter((name) => name.startsWith('.qmr'))).toEqual([]);
 });

@@ -205,6 +205,27 @@ test('a session that is opened twice by a hasty hand is asked about once', async
   expect(asked).toEqual(['Replace the current show with this backup?']);
 });
 
+test('while the host is asked about one session, another one is answered, above that question and once', async () => {
+  await host.running.store.backup(outside('wrong.zsn'));
+  const { promise: answered, resolve: answerAll } = Promise.withResolvers<number>();
+  const asked: string[] = [];
+  host.running.desktop.showMessage = (_, { message }) => {
+    asked.push(message);
+    return answered;
+  };
+  const { sessionFiles } = host.services;
+  for (const name of ['wrong.zsn', 'right.zsn', 'right.zsn', 'wrong.zsn']) sessionFiles.open(outside(name));
+  const both = [
+    'Replace the current show with this backup?',
+    'Finish playback and imports, then open the session again.',
+  ];
+  await expect.poll(() => asked).toEqual(both);
+  answerAll(0);
+  await sessionFiles.restore.ended();
+  expect(asked).toEqual(both);
+  expect(restart).toBeNull();
+});
+
 test('a session never takes the place of an existing file, however its name was written', async () => {
   for (const name of ['night', 'night.json', 'night.ZSN', 'night.JSON.zsn']) {
     expect(sessionSavePath(outside(name))).toBe(outside('night.json.zsn'));

@@ -48,12 +48,13 @@ export function createSessionFiles(
     backup.underWay;
   const restore = new ShowRestore(running, services, dialogs, isBusy);
 
-  const open = async (file: string) => {
-    // A hasty hand opened it twice: the question about it waits on the window, which came forward.
-    if (services.underWay.has('sessionChoice')) return;
+  const answer = async (file: string) => {
     const { status } = await restore.start(file);
     const message = NOT_OPENED[status];
-    if (message === undefined || running.hostWindow === null) return;
+    if (message === undefined) return;
+    // Above the question about another file: below it, the host would take that for the one about this file.
+    await restore.prepared();
+    if (running.hostWindow === null) return;
     await running.askHost({
       kind: 'warning',
       picture: null,
@@ -64,6 +65,13 @@ export function createSessionFiles(
       default: 0,
       cancel: 0,
     });
+  };
+  const beingOpened = new Set<string>();
+  const open = async (file: string) => {
+    // A hasty hand opened it twice: what is said about it waits on the window, which came forward.
+    if (beingOpened.has(file)) return;
+    beingOpened.add(file);
+    await answer(file).finally(() => beingOpened.delete(file));
   };
 
   return {

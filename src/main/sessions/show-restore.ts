@@ -18,6 +18,7 @@ export class ShowRestore {
   readonly #dialogs: SessionDialogs;
   readonly #isBlocked: () => boolean;
   #choice: Promise<unknown> = Promise.resolve();
+  #preparation: Promise<unknown> = Promise.resolve();
 
   /** `isBlocked`: something goes on that a restore would interrupt. */
   constructor(
@@ -52,6 +53,11 @@ export class ShowRestore {
     await this.#choice;
   }
 
+  /** Resolves when no file is being read any more: the host is asked about it, if it is a session. */
+  async prepared(): Promise<void> {
+    await this.#preparation;
+  }
+
   #isTooLate(): boolean {
     return this.#running.shuttingDown || this.#running.hostWindow === null;
   }
@@ -67,7 +73,9 @@ export class ShowRestore {
     if (file === null || this.#isTooLate()) return 'cancelled';
     let staged: StagedRestore;
     try {
-      staged = await stageRestore(file, this.#running.profileFolder);
+      const preparation = stageRestore(file, this.#running.profileFolder);
+      this.#preparation = preparation.catch(() => {});
+      staged = await preparation;
     } catch (error) {
       if (isSystemTrouble(error)) throw error;
       return 'invalid-backup';

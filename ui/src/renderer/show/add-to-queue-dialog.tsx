@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
@@ -7,7 +8,8 @@ import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
-import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
+import { singerNamed } from './singer-called.ts';
+import { PartnerField, partnerBeside, presentSingers, SingerField, useTypedName } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
 const NEW_SINGER = 'new singer';
@@ -22,18 +24,42 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
   const [newName, setNewName] = useState('');
   const { busy: submitting, message: problem, run } = useAction();
   const isNew = singerId === NEW_SINGER;
+  // Typed into the list of singers, and not chosen from it.
+  const [isTyped, setIsTyped] = useState(false);
+  const list = useRef<HTMLSelectElement>(null);
   const nameField = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (!isNew) return;
+    if (!isNew || isTyped) return;
     // The list of singers takes the focus back when it closes.
     const frame = requestAnimationFrame(() => nameField.current?.focus());
     return () => cancelAnimationFrame(frame);
-  }, [isNew]);
+  }, [isNew, isTyped]);
 
   const close = () => host.closeDialog('addToQueue');
   const chooseSinger = (id: string) => {
     setSingerId(id);
     setPartnerId(partnerBeside(id, partnerId));
+    setIsTyped(false);
+  };
+  const { type, keys } = useTypedName(singers, (singer, typed) => {
+    if (singer || typed === '') {
+      chooseSinger(singer?.id ?? '');
+      return;
+    }
+    // The next letter is for the field.
+    flushSync(() => {
+      chooseSinger(NEW_SINGER);
+      setIsTyped(true);
+      setNewName(typed);
+    });
+    nameField.current?.focus();
+  });
+  /** Whoever was only misspelt at first is no new singer. */
+  const correctName = (name: string, at: number) => {
+    setNewName(name);
+    if (!isTyped || !singerNamed(singers, name)) return;
+    list.current?.focus();
+    type(name, at);
   };
   const cannotSubmit = submitting || (isNew && !isVisibleName(newName));
   const add = () => {
@@ -65,7 +91,14 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
       onCancel={submitting ? null : close}
       onSubmit={add}
     >
-      <SingerField singers={singers} singerId={singerId} disabled={submitting} onChange={chooseSinger}>
+      <SingerField
+        ref={list}
+        singers={singers}
+        singerId={singerId}
+        disabled={submitting}
+        onChange={chooseSinger}
+        keys={keys}
+      >
         <option value={NEW_SINGER}>Add a new singer…</option>
       </SingerField>
       {isNew && (
@@ -77,7 +110,12 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
           autoComplete="off"
           value={newName}
           disabled={submitting}
-          onChange={(event) => setNewName(event.target.value)}
+          onChange={(event) => {
+            const { value } = event.target;
+            if (isComposing(event.nativeEvent)) setNewName(value);
+            else correctName(value, event.timeStamp);
+          }}
+          onCompositionEnd={(event) => correctName(event.currentTarget.value, event.timeStamp)}
         />
       )}
       {isDuet && (
@@ -100,3 +138,5 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     </Dialog>
   );
 }
+
+const isComposing = (event: Event) => event instanceof InputEvent && event.isComposing;

@@ -1,8 +1,9 @@
-import type { ReactNode } from 'react';
+import { type FocusEvent, type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { SelectField } from '../../components/field.tsx';
 import { derived } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
+import { singerCalled } from './singer-called.ts';
 
 const NOBODY: readonly Singer[] = [];
 
@@ -12,25 +13,74 @@ export const presentSingers = derived(
   (singers = NOBODY) => singers.filter((singer) => !singer.archived),
 );
 
-export interface SingerFieldProps {
+/** In milliseconds. */
+const NEW_TRY_AFTER = 1000;
+
+/**
+ * For a closed list of singers. All that is typed into it counts as one name, however slowly it comes: the browser would
+ * forget the first letters, and take somebody else. `choose` gets nobody where no name begins so.
+ */
+export function useTypedName(singers: readonly Singer[], choose: (singer: Singer | undefined, typed: string) => void) {
+  const typed = useRef({ text: '', at: 0, isName: true });
+  const type = (text: string, at: number) => {
+    const singer = singerCalled(singers, text);
+    typed.current = { text, at, isName: text === '' || singer !== undefined };
+    choose(singer, text);
+  };
+  return {
+    type,
+    keys: {
+      // It knows the letter that several keys have made, and comes before the browser's own search.
+      onKeyPress(event: KeyboardEvent) {
+        const { text, at, isName } = typed.current;
+        const before = isName || event.timeStamp - at < NEW_TRY_AFTER ? text : '';
+        if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey) return;
+        // It opens the list.
+        if (event.key === ' ' && before === '') return;
+        event.preventDefault();
+        type(before + event.key, event.timeStamp);
+      },
+      onKeyDownCapture(event: KeyboardEvent) {
+        const { text } = typed.current;
+        if (event.key !== 'Backspace' || event.target !== event.currentTarget || text === '') return;
+        type([...text].slice(0, -1).join(''), event.timeStamp);
+      },
+      onBlur(event: FocusEvent) {
+        // Otherwise the whole window was left.
+        if (event.relatedTarget) typed.current = { text: '', at: 0, isName: true };
+      },
+    },
+  };
+}
+
+interface ListProps {
   readonly singers: readonly Singer[];
   /** Empty: nobody yet. */
   readonly singerId: string;
   readonly disabled: boolean;
   readonly onChange: (singerId: string) => void;
+}
+
+interface SingerFieldProps extends ListProps {
+  /** What typing does, where it can do more than choose. */
+  readonly keys?: ReturnType<typeof useTypedName>['keys'];
+  readonly ref?: Ref<HTMLSelectElement>;
   /** Further choices. */
   readonly children?: ReactNode;
 }
 
-export function SingerField({ singers, singerId, disabled, onChange, children }: SingerFieldProps) {
+export function SingerField({ singers, singerId, disabled, onChange, keys, ref, children }: SingerFieldProps) {
+  const typed = useTypedName(singers, (singer) => onChange(singer?.id ?? ''));
   return (
     <SelectField
+      ref={ref}
       autoFocus
       label="Singer (optional)"
       aria-label="Singer"
       value={singerId}
       disabled={disabled}
       onChange={(event) => onChange(event.target.value)}
+      {...(keys ?? typed.keys)}
     >
       <option value="">No singer — assign later</option>
       {singers.map(singerOption)}
@@ -39,20 +89,23 @@ export function SingerField({ singers, singerId, disabled, onChange, children }:
   );
 }
 
-export interface PartnerFieldProps extends SingerFieldProps {
+interface PartnerFieldProps extends ListProps {
   readonly partnerId: string;
 }
 
 export function PartnerField({ singers, singerId, partnerId, disabled, onChange }: PartnerFieldProps) {
+  const partners = singers.filter(({ id }) => id !== singerId);
+  const { keys } = useTypedName(partners, (partner) => onChange(partner?.id ?? ''));
   return (
     <SelectField
       label="Duet partner (optional)"
       value={partnerId}
       disabled={disabled || singerId === ''}
       onChange={(event) => onChange(event.target.value)}
+      {...keys}
     >
       <option value="">Choose later</option>
-      {singers.filter(({ id }) => id !== singerId).map(singerOption)}
+      {partners.map(singerOption)}
     </SelectField>
   );
 }

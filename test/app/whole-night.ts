@@ -68,8 +68,7 @@ const searchFor = async (host: Page, words: string) => {
 };
 const chooseSinger = async (host: Page, singer: string) => {
   await host.waitForSelector('dialog select:focus');
-  // By one letter: a list takes those that come slowly for the first ones of other names.
-  await host.keyboard.type(singer.charAt(0));
+  await host.keyboard.type(singer);
   await host.waitForFunction(
     (name) => document.querySelector<HTMLSelectElement>('select:focus')?.selectedOptions[0]?.label === name,
     {},

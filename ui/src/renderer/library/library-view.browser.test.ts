@@ -42,8 +42,7 @@ test('a song is found by two words and queued, all by keys', async () => {
   expect(await focused()).toBe('Kettle Song');
   await press('Enter');
   await page.waitForSelector('dialog:modal select:focus');
-  // Further letters would count as a new word if they came too slowly.
-  await page.keyboard.type('B');
+  await page.keyboard.type('Big');
   await press('Tab', 'Tab', 'Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   const queue = () =>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
@@ -8,7 +8,7 @@ import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
-import { singerNamed } from './singer-called.ts';
+import { singerCalled } from './singer-called.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField, useTypedName } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
@@ -54,12 +54,14 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     });
     nameField.current?.focus();
   });
-  /** Whoever was only misspelt at first is no new singer. */
-  const correctName = (name: string, at: number) => {
+  const changeName = ({ target, timeStamp, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+    const name = target.value;
     setNewName(name);
-    if (!isTyped || !singerNamed(singers, name)) return;
+    // After a slip of the hand it may be somebody of the list again. While several keys make a letter, the field has to stay.
+    const isWhole = !(nativeEvent instanceof InputEvent && nativeEvent.isComposing);
+    if (!isTyped || !isWhole || !singerCalled(singers, name)) return;
     list.current?.focus();
-    type(name, at);
+    type(name, timeStamp);
   };
   const cannotSubmit = submitting || (isNew && !isVisibleName(newName));
   const add = () => {
@@ -110,12 +112,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
           autoComplete="off"
           value={newName}
           disabled={submitting}
-          onChange={(event) => {
-            const { value } = event.target;
-            if (isComposing(event.nativeEvent)) setNewName(value);
-            else correctName(value, event.timeStamp);
-          }}
-          onCompositionEnd={(event) => correctName(event.currentTarget.value, event.timeStamp)}
+          onChange={changeName}
         />
       )}
       {isDuet && (
@@ -138,5 +135,3 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     </Dialog>
   );
 }
-
-const isComposing = (event: Event) => event instanceof InputEvent && event.isComposing;

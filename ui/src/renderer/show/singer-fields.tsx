@@ -13,15 +13,16 @@ export const presentSingers = derived(
   (singers = NOBODY) => singers.filter((singer) => !singer.archived),
 );
 
-/** In milliseconds. */
-const NEW_TRY_AFTER = 1000;
+/** `isName`: somebody's name begins so, or nothing was typed yet. */
+const NOTHING_TYPED = { text: '', at: 0, isName: true };
+const NEW_TRY_AFTER_MS = 1000;
 
 /**
  * For a closed list of singers. All that is typed into it counts as one name, however slowly it comes: the browser would
  * forget the first letters, and take somebody else. `choose` gets nobody where no name begins so.
  */
 export function useTypedName(singers: readonly Singer[], choose: (singer: Singer | undefined, typed: string) => void) {
-  const typed = useRef({ text: '', at: 0, isName: true });
+  const typed = useRef(NOTHING_TYPED);
   const type = (text: string, at: number) => {
     const singer = singerCalled(singers, text);
     typed.current = { text, at, isName: text === '' || singer !== undefined };
@@ -30,11 +31,11 @@ export function useTypedName(singers: readonly Singer[], choose: (singer: Singer
   return {
     type,
     keys: {
-      // It knows the letter that several keys have made, and comes before the browser's own search.
+      // Before the browser's own search, and with the letter that several keys have made.
       onKeyPress(event: KeyboardEvent) {
-        const { text, at, isName } = typed.current;
-        const before = isName || event.timeStamp - at < NEW_TRY_AFTER ? text : '';
         if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey) return;
+        const { text, at, isName } = typed.current;
+        const before = isName || event.timeStamp - at < NEW_TRY_AFTER_MS ? text : '';
         // It opens the list.
         if (event.key === ' ' && before === '') return;
         event.preventDefault();
@@ -42,12 +43,13 @@ export function useTypedName(singers: readonly Singer[], choose: (singer: Singer
       },
       onKeyDownCapture(event: KeyboardEvent) {
         const { text } = typed.current;
-        if (event.key !== 'Backspace' || event.target !== event.currentTarget || text === '') return;
-        type([...text].slice(0, -1).join(''), event.timeStamp);
+        // When what it sends is refused, another name follows.
+        if (event.key === 'Enter') typed.current = NOTHING_TYPED;
+        else if (event.key === 'Backspace' && text !== '') type([...text].slice(0, -1).join(''), event.timeStamp);
       },
       onBlur(event: FocusEvent) {
-        // Otherwise the whole window was left.
-        if (event.relatedTarget) typed.current = { text: '', at: 0, isName: true };
+        // Otherwise the host has only left the window for a moment.
+        if (event.relatedTarget) typed.current = NOTHING_TYPED;
       },
     },
   };

@@ -188,3 +188,18 @@ test('a request gets another song out of 50,000', async () => {
   await page.waitForFunction(() => !document.querySelector('dialog'));
   expect(chosen).toContain(await page.$eval('aside [data-row="0"] span[dir=auto]', (title) => title.textContent));
 });
+
+test('Enter after the words for another song goes to it, and saves nothing before the host does', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.click('aside [data-row="1"]', { button: 'right' });
+  await click('Edit track or singer…');
+  await page.focus('dialog input[type=search]');
+  await page.keyboard.type('fog');
+  await press('Enter');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Ida Pell — Fog');
+  expect(await page.$eval('dialog [aria-selected=true]', (row) => row.textContent)).toBe('Ida Pell — Fog');
+  await click('Save request');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
+});

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { clickAgain } from '../../../../test/host-page/click-again.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
@@ -139,6 +141,101 @@ test('a new singer stays chosen when the request is refused, and the next try ta
   await click('Singers');
   const names = await page.$$eval('main li strong', (all) => all.map((name) => name.textContent));
   expect(names.filter((name) => name === 'Wilhelmina')).toHaveLength(1);
+});
+
+/** Opens "Add to Queue" for the song that the search finds. */
+const queue = async (words: string) => {
+  await host.page.type('input[type=search]', words);
+  await host.page.locator('main [data-row="0"] [dir=auto]').click();
+  await host.page.keyboard.press('Enter');
+};
+/** "<" takes a letter back, "…" is a pause in which a browser forgets what was typed into a list. */
+const typeName = async (name: string) => {
+  for (const letter of name) {
+    if (letter === '…') await wait(1200);
+    else await host.page.keyboard.press(letter === '<' ? 'Backspace' : (letter as KeyInput));
+  }
+};
+const singerInList = (label = 'Singer') =>
+  host.page.$eval(`::-p-aria([name="${label}"][role="combobox"])`, (list) =>
+    list instanceof HTMLSelectElement ? list.selectedOptions[0]?.label : null,
+  );
+
+test('who is typed into the list of singers sings, and is added when no name there begins so', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  const state = () => page.evaluate(() => qmr.getState());
+  const known = (await state()).singers.length;
+  const sung = [
+    ['Monty', 'Monty'],
+    ['Adam', 'Adam'],
+    ['Pri', 'Priya Raghunathan'],
+    ['Mo Ann', 'Mo Ann'],
+    ['Mo…nica', 'Monica'],
+    ['Big Davee<', 'Big Dave'],
+    ['JI<<Ines', 'Ines Vaara-Lindqvist'],
+  ] as const;
+  for (const [typed, name] of sung) {
+    await typeName(typed);
+    await page.keyboard.press('Enter');
+    const last = async () => {
+      const { singers, requests } = await state();
+      return singers.find(({ id }) => id === requests.at(-1)?.singerId)?.name;
+    };
+    await expect.poll(last).toBe(name);
+    await page.waitForFunction(() => !document.querySelector('dialog'));
+    // The focus is on the song again.
+    await page.keyboard.press('Enter');
+  }
+  const added = (await state()).singers.slice(known).map(({ name }) => name);
+  expect(added).toEqual(['Monty', 'Adam', 'Mo Ann', 'Monica']);
+});
+
+test('"Add a new singer…" takes any name, also that of a singer who is there', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  await page.select('dialog select', 'new singer');
+  await page.waitForSelector('dialog input:focus');
+  await typeName('Mo');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  const names = await page.evaluate(() => qmr.getState().then(({ singers }) => singers.map(({ name }) => name)));
+  expect(names.filter((name) => name === 'Mo')).toHaveLength(2);
+});
+
+test('nobody becomes a duet partner whose name only begins like the typed one', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('night bus');
+  await typeName('Big');
+  await page.keyboard.press('Tab');
+  await typeName('Mo');
+  expect(await singerInList('Duet partner (optional)')).toBe('Mo');
+  await typeName('nty');
+  expect(await singerInList('Duet partner (optional)')).toBe('Choose later');
+  await typeName('…Jo');
+  expect(await singerInList('Duet partner (optional)')).toBe('Jonathan');
+  expect(await singerInList()).toBe('Big Dave');
+});
+
+test('after a refusal another name can be typed at once', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  await page.evaluate(() => {
+    const { command } = qmr;
+    const refuse = () => Promise.resolve({ ok: false, error: 'Not now' });
+    Object.assign(qmr, { command: refuse });
+    Object.assign(globalThis, { allow: () => Object.assign(qmr, { command }) });
+  });
+  await typeName('Mo');
+  await page.keyboard.press('Enter');
+  await says('dialog [role=alert]', 'Not now');
+  await page.waitForSelector('dialog select:focus');
+  await typeName('Big');
+  expect(await singerInList()).toBe('Big Dave');
 });
 
 test('a double-click accepts one request, not the next one too', async () => {

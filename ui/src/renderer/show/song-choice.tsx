@@ -1,8 +1,8 @@
-import { memo, useMemo, useState } from 'react';
+import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { ChoiceList } from '../../components/choice-list.tsx';
 import { TextField } from '../../components/field.tsx';
-import { Choice, type ChoicePlace } from '../../components/long-list.tsx';
+import { Choice, type ChoicePlace, type LongListHandle } from '../../components/long-list.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import styles from './song-choice.module.css';
 
@@ -15,19 +15,28 @@ export interface SongChoiceProps {
 
 const ROW_HEIGHT = 32;
 /** Stands first while the chosen song may not be sung any more. */
-const NO_SONG = { id: '', text: 'Choose an available track' };
+const NO_SONG = { id: '', text: 'Choose an available track', key: '' };
 
 /** One song of the whole library. */
 export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoiceProps) {
   const [search, setSearch] = useState('');
   const songs = useMemo(() => versions.map(songOf), [versions]);
   const isAvailable = useMemo(() => songs.some(({ id }) => id === versionId), [songs, versionId]);
+  const words = search.trim().toLowerCase();
   const offered = useMemo(() => {
-    const words = search.trim().toLowerCase();
     const found = words === '' ? songs : songs.filter(({ id, key }) => id === versionId || key.includes(words));
     return isAvailable ? found : [NO_SONG, ...found];
-  }, [songs, search, versionId, isAvailable]);
+  }, [songs, words, versionId, isAvailable]);
   const places = useMemo(() => evenRows(offered.length, ROW_HEIGHT), [offered.length]);
+  const list = useRef<LongListHandle>(null);
+  /** Sent now, the dialog would keep the song that the host wants to replace. */
+  const goToFound = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    const found = offered.filter(({ key }) => key.includes(words));
+    const wanted = found.find(({ id }) => id === versionId) ?? found[0];
+    if (wanted) list.current?.focusRow(offered.indexOf(wanted));
+  };
   return (
     <>
       <TextField
@@ -37,10 +46,12 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
         value={search}
         disabled={disabled}
         onChange={(event) => setSearch(event.target.value)}
+        onKeyDown={goToFound}
       />
       <div className={styles.field} inert={disabled}>
         Chosen track
         <ChoiceList
+          ref={list}
           label="Chosen track"
           className={styles.songs}
           items={offered}

@@ -7,6 +7,8 @@ export interface SongProgress {
   readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed' | 'ready';
   /** It only counts as failed: the host himself gave it up. */
   readonly isCancelled?: boolean;
+  /** It failed for a trouble that passes, and is tried again by itself. */
+  readonly comesAgain?: boolean;
   /** Nothing brings it as things are: whoever waits for it is passed over. */
   readonly isStuck?: boolean;
   /** Bytes that have come. */

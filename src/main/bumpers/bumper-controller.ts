@@ -38,6 +38,11 @@ export class BumperController {
     return this.#state;
   }
 
+  /** Music plays, or will in a moment: not while it falls silent. */
+  get isWanted(): boolean {
+    return this.#wanted;
+  }
+
   get outputAvailable(): boolean {
     return this.#outputAvailable;
   }

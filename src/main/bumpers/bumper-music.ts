@@ -176,7 +176,7 @@ export function createBumperMusic(
 
   const bridgeWait = () => {
     isBridgeDue = starting !== null;
-    if (!isBridgeDue && controller.state === STOPPED) void automatic.startIdle();
+    if (!isBridgeDue && !controller.isWanted) void automatic.startIdle();
   };
 
   return {

@@ -25,7 +25,8 @@ import { type SongTrial, songTrial } from './song.fixture.ts';
 
 /*
  * Whole karaoke nights in virtual time, each in a process of its own. Their rule: as long as one song can be sung, somebody
- * sings or will soon, and until then music plays. The host presses Play once, and whoever stays in the queue sings once.
+ * sings or will soon, and until then music plays. The host presses Play once, and again only for a song that he was asked
+ * for while nobody else can sing. Whoever stays in the queue sings once.
  *
  * To see all of one night: `node src/main/playback/night.fixture.ts SEED`.
  */
@@ -38,6 +39,9 @@ const SONGS = 40;
 const QUEUED = 8;
 /** … and so many of them can always sing, whatever services do: nothing is left that would need the host. */
 const FEWEST_READY = 3;
+
+/** In every second pair of nights few are there at a time: newcomers come in their own time, and the host is asked now and then. */
+const QUEUED_AT_MOST = 4;
 
 /** After a trouble, a service's songs have to come, one after the other, before they can be expected to start. */
 const RECOVERY_MS = 6 * MINUTE_MS;
@@ -71,10 +75,11 @@ const tellNight = (seed: number) =>
     });
   });
 
-/** Half of the nights have troubles, the others only hands. Gives what went wrong; null: nothing. */
+/** Half of the nights have troubles, the others only hands; half of each have a short queue. Gives what went wrong; null: nothing. */
 async function playNight(seed: number): Promise<string | null> {
   const time = startVirtualTime();
   const chance = chanceFrom(seed + 1);
+  const isShort = seed % 4 > 1;
   const trial = songTrial();
   keepInMemory(trial);
   const { running, services, perform } = trial;
@@ -165,15 +170,21 @@ async function playNight(seed: number): Promise<string | null> {
   };
 
   const sung = new Set<string>();
+  /** The songs that the host was asked for since the last one. */
+  const askedFor = new Set<string>();
   let isLate = false;
   let changesOfNext = 0;
   let deedsInPause = 0;
   const act = () => {
     if (isLate) return;
-    while (queue().length < QUEUED) {
-      wish(chance.oneOf(['local', 'karafun', 'karafun', 'partytyme', 'partytyme', 'lost']));
+    const wishForAny = () => wish(chance.oneOf(['local', 'karafun', 'karafun', 'partytyme', 'partytyme', 'lost']));
+    if (isShort) {
+      if (queue().length < QUEUED_AT_MOST && chance.below(6) === 0) wishForAny();
+      if (queue().length === 0) return;
+    } else {
+      while (queue().length < QUEUED) wishForAny();
+      while (queue().filter((request) => !sourceOf(request) && isHere(request)).length < FEWEST_READY) wish('local');
     }
-    while (queue().filter((request) => !sourceOf(request) && isHere(request)).length < FEWEST_READY) wish('local');
     const { id, singerId } = chance.oneOf(queue());
     const deed = chance.oneOf(Object.keys(deeds));
     tell(`${nameOf(id)} ${deed}`);
@@ -203,6 +214,7 @@ async function playNight(seed: number): Promise<string | null> {
       tell(`♪ ${nameOf(requestId)}`);
       if (sung.has(requestId)) fail(`${nameOf(requestId)} sings again.`);
       sung.add(requestId);
+      askedFor.clear();
       changesOfNext = 0;
       deedsInPause = 0;
       if (sung.size === SONGS - QUEUED) endTroubles();
@@ -219,10 +231,18 @@ async function playNight(seed: number): Promise<string | null> {
     },
   });
 
+  /** As he was asked to, also when the song still can't start. */
+  const pressPlay = async () => {
+    const answer = await services.transportActions.playPause(() => true);
+    tell(`  The host presses Play${answer.ok ? '' : `: ${answer.error}`}`);
+  };
+
   let [heardAt, sungAt] = [0, 0];
   const look = () => {
     const isSung = running.state.playback !== null;
-    const waiting = queue().find(canSing);
+    const waiting = queue().find((request) => canSing(request) && !askedFor.has(request.id));
+    const isAsked = queue().some(({ id }) => askedFor.has(id));
+    if (!isSung && !waiting && isAsked && chance.below(20) === 0) void pressPlay();
     if (isSung || !waiting) sungAt = time.passed;
     if (isSung || services.bumperMusic.playing || queue().length === 0) heardAt = time.passed;
     if (waiting && time.passed - sungAt > LONGEST_WAIT_MS) fail(`Nobody sings, and ${nameOf(waiting.id)} could.`);
@@ -240,6 +260,9 @@ async function playNight(seed: number): Promise<string | null> {
   await time.run(() => {
     for (const { channel, values } of trial.told.slice(read)) {
       if (channel === 'host:show-notice') tell(`  The host reads: ${values[0]}`);
+      const { stagedRequestId, playback } = running.state;
+      const hasGivenUp = channel === 'host:advance' && values[0] === false && !playback;
+      if (hasGivenUp && stagedRequestId !== null) askedFor.add(stagedRequestId);
     }
     read = trial.told.length;
     const isOver = isLate && !running.state.playback && queue().every(isLost);

@@ -20,6 +20,7 @@ function trial(first: Partial<NextSong>) {
   const told: boolean[] = [];
   const one = {
     next: { ...READY, ...first },
+    canOthersSing: false,
     answer: Promise.resolve<HostActionResult | null>({ ok: true }),
     isCurrent: () => false,
     started,
@@ -28,6 +29,7 @@ function trial(first: Partial<NextSong>) {
   };
   const advance = createShowAdvance({
     nextSong: () => one.next,
+    canOthersSing: () => one.canOthersSing,
     start(requestId, isCurrent) {
       started.push(requestId);
       one.isCurrent = isCurrent;
@@ -77,7 +79,7 @@ test('an obstacle that shows only while the song starts is what the host reads',
   await vi.advanceTimersByTimeAsync(0);
   one.next = { ...READY, ready: false, error: 'Sign in to KaraFun.' };
   resolve({ ok: false, error: 'Playback was cancelled.' });
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(one.reports).toEqual([['Sign in to KaraFun.', false]]);
 });
 
@@ -105,6 +107,20 @@ test('a start under way that never met the host’s Play goes on', async () => {
   one.advance.hold();
   one.advance.release();
   expect(one.isCurrent()).toBe(true);
+});
+
+test('a Play that is refused while another one still waits starts nothing', async () => {
+  const one = trial({ ready: false });
+  one.advance.arm();
+  one.advance.hold();
+  one.advance.hold();
+  one.next = READY;
+  one.advance.release();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(one.started).toEqual([]);
+  one.advance.release();
+  await vi.runAllTimersAsync();
+  expect(one.started).toEqual(['r1']);
 });
 
 test('what passes soon is waited for', async () => {
@@ -146,11 +162,26 @@ test.each([
   const one = trial(next);
   one.answer = Promise.resolve(answer);
   one.advance.arm();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(60_000);
   one.advance.changed();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(one.reports).toEqual([report]);
   expect(one.started).toHaveLength(starts);
+});
+
+test('the song that the host was asked for waits for him until somebody else can sing, and he is asked once', async () => {
+  const one = trial({ error: 'Relink it.' });
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(1000);
+  one.next = READY;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([one.started, one.advance.armed]).toEqual([[], false]);
+  one.canOthersSing = true;
+  one.next = { ...READY, ready: false, error: 'Relink it.' };
+  await vi.advanceTimersByTimeAsync(1000);
+  one.next = { ...READY, requestId: 'r2' };
+  await vi.advanceTimersByTimeAsync(1000);
+  expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r2'], reports: [['Relink it.', false]] });
 });
 
 test.each([{ enabled: false }, { playing: true }])('nothing starts with %j', async (next) => {

@@ -22,6 +22,8 @@ export interface NextSong {
 
 export interface ShowAdvancePorts {
   nextSong(): NextSong;
+  /** Somebody can sing whose request is none of these. */
+  canOthersSing(requestIds: ReadonlySet<string>): boolean;
   /** Null: something that passes soon is in the way; ask again. */
   start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult | null>;
   /** `preparing`: the song is on its way, and the host will have to press Play. */
@@ -31,16 +33,21 @@ export interface ShowAdvancePorts {
   reportFault(error: unknown): void;
 }
 
-/** Starts the next song after one has ended: once for each end. */
+/**
+ * Starts the next song after one has ended: once for each end. Where nobody can sing, it asks the host to press Play. The
+ * song that he was asked for waits for that, but only as long as nobody else can sing: then the show goes on by itself.
+ */
 export interface ShowAdvance {
-  /** A song has ended, and the next one is still to start. */
+  /** A song has ended, and the next one starts without the host. */
   readonly armed: boolean;
-  /** The same, and nobody holds it. */
+  /** Whoever can sing next is called, also after the host was asked, and nobody holds it. */
   readonly goesOn: boolean;
+  /** The host was asked for it, and nobody else can sing. */
+  waitsForHost(next: Pick<NextSong, 'requestId' | 'error'>): boolean;
   arm(): void;
-  /** True: a song was still to start. */
+  /** From here on the host decides. True: somebody would still have been called. */
   cancel(): boolean;
-  /** Starts nothing until it is released, armed or cancelled. */
+  /** Starts nothing until it is released as often. */
   hold(): void;
   release(): void;
   /** Something changed that it may have waited for. */
@@ -49,9 +56,12 @@ export interface ShowAdvance {
   close(): void;
 }
 
-export function createShowAdvance({ nextSong, start, report, tell, reportFault }: ShowAdvancePorts): ShowAdvance {
+export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
+  const { nextSong, canOthersSing, start, report, tell, reportFault } = ports;
   let armed = false;
-  let held = false;
+  /** The requests that the host was asked for since the last song. */
+  const askedFor = new Set<string>();
+  let holds = 0;
   let closed = false;
   let starting = false;
   let revision = 0;
@@ -63,14 +73,18 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
     tell(armed);
   };
 
+  const isOver = () => !armed && askedFor.size === 0;
+  const waitsForHost: ShowAdvance['waitsForHost'] = ({ requestId, error }) =>
+    requestId !== null && askedFor.has(requestId) && (error !== null || !canOthersSing(askedFor));
+
   const cancel = () => {
-    const wasArmed = armed;
+    const wasOver = isOver();
     setArmed(false);
-    held = false;
+    askedFor.clear();
     revision += 1;
     if (timer) clearTimeout(timer);
     timer = null;
-    return wasArmed;
+    return !wasOver;
   };
 
   const guarded = (step: () => void) => {
@@ -82,25 +96,31 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
   };
 
   const changed = () => {
-    if (!armed || held || starting) return;
+    if (isOver() || holds > 0 || starting) return;
     if (timer) clearTimeout(timer);
-    const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
+    const next = nextSong();
+    const { enabled, playing, requestId, notBeforeMs, ready, error } = next;
     if (!enabled || playing) return void cancel();
+    setArmed(!waitsForHost(next));
     const pause = notBeforeMs - Date.now();
-    const isDecided = error !== null || (requestId !== null && ready);
+    const isDecided = armed && (error !== null || (requestId !== null && ready));
     const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : ASK_AGAIN_MS;
     timer = setTimeout(() => guarded(advance), delay).unref();
   };
 
   const advance = () => {
-    if (held) return;
-    const { enabled, playing, requestId, notBeforeMs, ready, error } = nextSong();
+    if (holds > 0) return;
+    const next = nextSong();
+    const { enabled, playing, requestId, notBeforeMs, ready, error } = next;
     if (!enabled || playing) return void cancel();
+    if (requestId === null || waitsForHost(next)) return changed();
     if (error !== null) {
-      cancel();
-      return report(error, false);
+      askedFor.add(requestId);
+      setArmed(false);
+      report(error, false);
+      return changed();
     }
-    if (requestId === null || !ready || notBeforeMs > Date.now()) return changed();
+    if (!ready || notBeforeMs > Date.now()) return changed();
     void startSong(requestId);
   };
 
@@ -115,7 +135,7 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
     /** It stays so when all is as before again: whoever is next then is called anew. */
     let isBrokenOff = false;
     const isCurrent = () => {
-      isBrokenOff ||= held || revision !== started || !isNext();
+      isBrokenOff ||= holds > 0 || revision !== started || !isNext();
       return !isBrokenOff;
     };
     starting = true;
@@ -136,8 +156,9 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
       return armed;
     },
     get goesOn() {
-      return armed && !held;
+      return !isOver() && holds === 0;
     },
+    waitsForHost,
     arm() {
       cancel();
       if (closed || !nextSong().enabled) return;
@@ -146,10 +167,10 @@ export function createShowAdvance({ nextSong, start, report, tell, reportFault }
     },
     cancel,
     hold() {
-      held = true;
+      holds += 1;
     },
     release() {
-      held = false;
+      holds -= 1;
       changed();
     },
     changed,

@@ -130,6 +130,56 @@ test('with nobody left who can sing, the host is asked, and music may play', asy
   expect([trial.services.showAutomation.advances, music]).toEqual([false, ['bridge']]);
 });
 
+const comeBack = { type: 'setSingerAvailability', singerId: 'Cem', minutes: 0 } as const;
+
+test.each<[string, before: () => unknown, then: () => unknown]>([
+  ['a guest who asks for a good song', () => {}, () => addSong('late', 'Cem', null)],
+  [
+    'a singer who comes back from a break',
+    () => void [addSong('late', 'Cem', null), trial.perform({ ...comeBack, minutes: 5 })],
+    () => trial.perform(comeBack),
+  ],
+  [
+    'a singer whose hold is released',
+    () => void [addSong('late', 'Cem', null), trial.perform({ type: 'holdSinger', singerId: 'Cem' })],
+    () => trial.perform(comeBack),
+  ],
+  [
+    'somebody whose file is there again',
+    () => void [addSong('late', 'Cem', null), rmSync(pathOf('late'))],
+    () => bring('late'),
+  ],
+])('%s sings after the host was asked for another song, which waits for him', async (_, before, then) => {
+  const { services } = trial;
+  before();
+  Object.assign(service, { obstacle: SIGN_IN, authorise: () => Promise.reject(new NoConnection('No answer.')) });
+  endSong();
+  await expect.poll(notices).toEqual([SIGN_IN]);
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
+  service.obstacle = null;
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect([sung(), services.showAutomation.advances]).toEqual([null, false]);
+  service.obstacle = SIGN_IN;
+  then();
+  await expect.poll(sung).toBe('late');
+  expect(notices().at(-1)).toBe(`Passed over until the song can start: Bo. ${SIGN_IN}`);
+});
+
+test.each<[string, end: () => unknown]>([
+  ['Stop', () => trial.services.executeHostCommand({ type: 'stop' }, false)],
+  ['Pause', () => trial.services.executeHostCommand({ type: 'pause' }, false)],
+  ['taking the next song back', () => trial.services.executeHostCommand({ type: 'release' }, false)],
+  ['switching it off', () => trial.running.changeSettings(() => ({ autoAdvance: false }))],
+])('what the host has ended by %s stays ended, whoever comes', async (_, end) => {
+  service.obstacle = SIGN_IN;
+  endSong();
+  await expect.poll(notices).toEqual([SIGN_IN]);
+  await end();
+  addSong('late', 'Cem', null);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(sung()).toBeNull();
+});
+
 test('music may follow a song when the next one is known not to start', () => {
   service.delay = 'No answer.';
   endSong();

@@ -40,7 +40,7 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
   interruptAdvance(cause: string): void;
-  /** The automatic advance starts nothing until it is released. */
+  /** The automatic advance starts nothing until it is released as often. */
   holdAdvance(): void;
   releaseAdvance(): void;
   /** For good. */
@@ -62,10 +62,13 @@ export async function insteadOfAutomation(
   showAutomation.holdAdvance();
   showAutomation.cancelBumper();
   bumperMusic.skipLaunch();
-  const answer = await play();
-  if (answer.ok) showAutomation.cancelAdvance();
-  else showAutomation.releaseAdvance();
-  return answer;
+  try {
+    const answer = await play();
+    if (answer.ok) showAutomation.cancelAdvance();
+    return answer;
+  } finally {
+    showAutomation.releaseAdvance();
+  }
 }
 
 /** Lets the show go on without the host's hand. */
@@ -132,25 +135,30 @@ export function createShowAutomation(
     }, STAGE_AGAIN_MS).unref();
   };
 
-  /** A song is on its way: the obstacle of the staged one is no reason to give up. */
-  const isSomebodyComing = (): boolean => {
+  const isAnybodyHere = (missingSongs: ReadonlySet<string>, isMeant: (request: QueueRequest) => boolean): boolean => {
     const { state, settings } = running;
-    const { coming } = services.preparation;
     const now = Date.now();
     return orderedFuture(state, settings.rotationMode, now).some(
-      (request) =>
-        coming[request.versionId]?.failure === null &&
-        turnObstacle(state, settings, now, NO_MISSING_SONGS, request) === null,
+      (request) => turnObstacle(state, settings, now, missingSongs, request) === null && isMeant(request),
     );
+  };
+
+  /** A song is on its way: the obstacle of the staged one is no reason to give up. */
+  const isSomebodyComing = (): boolean => {
+    const { coming } = services.preparation;
+    return isAnybodyHere(NO_MISSING_SONGS, ({ versionId }) => {
+      const progress = coming[versionId];
+      return progress !== undefined && (progress.failure === null || progress.comesAgain === true);
+    });
   };
 
   const lookAtStaged = () => {
     const { state, settings } = running;
     const staged = stagedRequest(state);
-    const isOther = advance.armed && restaged(state, settings, Date.now()) !== state;
+    const isOther = advance.goesOn && restaged(state, settings, Date.now()) !== state;
     if (isOther) stageSoon();
     const hasSong = !isOther && staged !== undefined && canStart(staged.versionId);
-    const isOpen = isOther || (!hasSong && advance.armed && isSomebodyComing());
+    const isOpen = isOther || (!hasSong && advance.goesOn && isSomebodyComing());
     return { staged, hasSong, error: staged && !isOpen ? obstacle(staged) : null };
   };
 
@@ -186,6 +194,11 @@ export function createShowAutomation(
 
   const advance = createShowAdvance({
     nextSong,
+    canOthersSing: (requestIds) =>
+      isAnybodyHere(
+        services.preparation.missingSongs,
+        ({ id, versionId }) => !requestIds.has(id) && canStart(versionId),
+      ),
     async start(requestId, isCurrent) {
       const intent = intents.capture();
       const isUnchanged = () => isCurrent() && intents.isCurrent(intent);
@@ -248,7 +261,9 @@ export function createShowAutomation(
     stageNext(state, settings, now) {
       const next = restaged(state, settings, now);
       const before = stagedRequest(state);
-      if (before && next !== state) passedOver.add(before);
+      // The host has to read what he is asked for, as long as nobody is called.
+      const isCalled = !advance.waitsForHost({ requestId: next.stagedRequestId, error: null });
+      if (before && next !== state && isCalled) passedOver.add(before);
       return next;
     },
     suspendStaging() {
@@ -280,7 +295,7 @@ export function createShowAutomation(
     releaseAdvance() {
       advance.release();
       // A Play that was refused has silenced it.
-      if (advance.armed) services.bumperMusic.bridgeWait();
+      if (advance.goesOn) services.bumperMusic.bridgeWait();
     },
     shutdown() {
       advance.close();

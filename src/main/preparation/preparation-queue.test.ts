@@ -169,7 +169,7 @@ test('what failed for a trouble of its service comes again after a while, alone,
     queue.follow(['a', 'b']);
     await finish(new PassingTrouble('Busy.'));
     await finish('done');
-    expect([begun, queue.hasGivenUp('a')]).toEqual([['a', 'b'], true]);
+    expect([begun, queue.hasGivenUp('a'), queue.progress('a').failure]).toEqual([['a', 'b'], false, 'Busy.']);
     vi.advanceTimersByTime(3 * 60_000);
     expect(begun).toEqual(['a', 'b', 'a']);
     await finish(new PassingTrouble('Busy.'));

@@ -102,7 +102,7 @@ export class PreparationQueue {
   progress(versionId: string): SongProgress {
     if (this.#running?.versionId === versionId) return this.#running.progress;
     // What comes by itself once there is a connection still waits.
-    return (this.hasGivenUp(versionId) && this.#failures.get(versionId)?.progress) || this.#waits;
+    return (!this.#unreached.has(versionId) && this.#failures.get(versionId)?.progress) || this.#waits;
   }
 
   get #waits(): SongProgress {
@@ -123,7 +123,8 @@ export class PreparationQueue {
 
   /** It failed, and comes only when somebody wishes for it again. */
   hasGivenUp(versionId: string): boolean {
-    return this.#failures.has(versionId) && !this.#unreached.has(versionId);
+    const failure = this.#failures.get(versionId);
+    return failure !== undefined && !failure.progress.comesAgain && !this.#unreached.has(versionId);
   }
 
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
@@ -295,7 +296,9 @@ export class PreparationQueue {
     this.#failures.delete(versionId);
     const sentence = sentenceOf(error) || FAILED;
     const isCancelled = error instanceof Cancelled;
-    const progress = { phase: 'failed', isCancelled, received: 0, total: null, failure: sentence } as const;
+    const comesAgain = error instanceof PassingTrouble;
+    const ended = { phase: 'failed', isCancelled, comesAgain, isStuck: comesAgain } as const;
+    const progress = { ...ended, received: 0, total: null, failure: sentence };
     this.#failures.set(versionId, { progress, sentence });
   }
 

@@ -92,6 +92,19 @@ test('music that a song has cancelled while it began plays after all when the so
   await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop', 'start']));
 });
 
+test('music that has just made way for a song plays again when the song is broken off before all is silent', async () => {
+  music.bridgeWait();
+  await vi.waitFor(() => expect(music.playing).not.toBeNull());
+  answers = false;
+  music.karaokeStarting().catch(expect.unreachable);
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop']));
+  music.karaokeEnded();
+  music.bridgeWait();
+  answers = true;
+  confirmLast();
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop', 'start']));
+});
+
 test('a display that never says that the song is silent leaves the room without music, and the host is told', () => {
   vi.useFakeTimers();
   try {

@@ -39,8 +39,7 @@ const SONGS = 40;
 const QUEUED = 8;
 /** … and so many of them can always sing, whatever services do: nothing is left that would need the host. */
 const FEWEST_READY = 3;
-
-/** In every second pair of nights few are there at a time: newcomers come in their own time, and the host is asked now and then. */
+/** In a short one guests come in their own time, and now and then nobody is there who can sing. */
 const QUEUED_AT_MOST = 4;
 
 /** After a trouble, a service's songs have to come, one after the other, before they can be expected to start. */
@@ -75,7 +74,10 @@ const tellNight = (seed: number) =>
     });
   });
 
-/** Half of the nights have troubles, the others only hands; half of each have a short queue. Gives what went wrong; null: nothing. */
+/**
+ * Half of the nights have troubles, the others only hands. Half of each have a short queue. Gives what went wrong; null:
+ * nothing.
+ */
 async function playNight(seed: number): Promise<string | null> {
   const time = startVirtualTime();
   const chance = chanceFrom(seed + 1);

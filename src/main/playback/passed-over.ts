@@ -1,8 +1,9 @@
 import type { Settings } from '../../domain/settings/settings.ts';
-import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
+import { turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isUpcoming } from '../../domain/show/request-status.ts';
+import { requestAvailable } from '../../domain/show/singer-availability.ts';
 import { releaseStaged, stagedRequest } from '../../domain/show/staged-request.ts';
 import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
 import { remembered } from '../../shared/remembered.ts';
@@ -24,7 +25,7 @@ export interface Readiness {
 const withNobodyStaged = remembered(releaseStaged);
 
 /**
- * Whose turn is staged: whoever is staged already, unless he may not sing now or his song can't start, or the first of all who can sing
+ * Whose turn is staged: whoever is staged already, unless he is away or his song can't start, or the first of all who can sing
  * was passed over. So a place that changes hands goes to the first of all who can sing, and he keeps it.
  */
 export function turnToStage(
@@ -38,9 +39,7 @@ export function turnToStage(
   const first = (show: ShowState) => orderedFuture(show, settings.rotationMode, now).find(canSing);
 
   const staged = stagedRequest(state);
-  const mayStay =
-    staged && isReady(staged.versionId) && turnObstacle(state, settings, now, NO_MISSING_SONGS, staged) === null;
-  if (!mayStay) return first(state) ?? staged;
+  if (!staged || !isReady(staged.versionId) || !requestAvailable(state, staged, now)) return first(state) ?? staged;
   const mayReturn = [...passedOver].some((id) => {
     const request = byId.find(state.requests, id);
     return request !== undefined && canSing(request);

@@ -74,6 +74,10 @@ const move = (requestId: string, beforeRequestId: string) =>
 const edit = (requestId: string, versionId: string) =>
   trial.perform({ type: 'editRequest', requestId, singerId: 'Bo', versionId });
 
+const forbid = {
+  type: 'setPolicy',
+  policy: { ageRestricted: false, includeVersionIds: null, excludeVersionIds: ['kit'] },
+} as const;
 const hold = { type: 'holdSinger', singerId: 'Bo' } as const;
 
 const endSong = () => {
@@ -279,6 +283,7 @@ test.each<[string, hand: () => void, singing: string]>([
   ['moves another singer to the front', () => move('last', 'kit'), 'last'],
   ['promotes another singer', () => trial.perform({ type: 'promoteRequest', requestId: 'last' }), 'last'],
   ['holds the called singer', () => trial.perform(hold), 'local'],
+  ['no longer allows the called singer’s song', () => trial.perform(forbid), 'local'],
   ['removes the called singer’s song', () => trial.perform({ type: 'removeRequest', requestId: 'kit' }), 'local'],
   ['gives the called singer another song', () => edit('kit', 'last'), 'last'],
   ['moves another singer to the front and back', () => void [move('last', 'kit'), move('kit', 'last')], 'kit'],

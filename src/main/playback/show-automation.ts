@@ -94,7 +94,8 @@ export function createShowAutomation(
       : 'The next song is blocked by the show policy. Review the queue and press Play.';
   };
 
-  const canStart = (versionId: string) => services.preparation.hindrance(versionId) === null;
+  const canStart = (versionId: string) =>
+    services.preparation.hindrance(versionId) === null && isVersionAllowed(running.state, versionId, running.settings);
 
   /** In which nobody was ready a moment ago: at each click three ask, and the queue may be long. */
   let settled: { readonly state: ShowState; readonly basis: readonly unknown[] } | null = null;

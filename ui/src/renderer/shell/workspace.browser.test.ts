@@ -103,3 +103,48 @@ test('panels are chosen and the arrangement is saved as a view, by keyboard alon
   expect((await saved()).hostWorkspaceViewName).toBe('');
   expect((await boxOf('aside')).width).toBe(576);
 });
+
+const withoutSidebar = { navigation: false, library: true, queue: true, preview: true, playback: true };
+
+test.for([
+  { width: 1366, height: 700, settings: { hostZoom: 140 } },
+  { width: 1280, height: 660, settings: { hostZoom: 140 } },
+  { width: 850, height: 600, settings: { hostZoom: 140 } },
+  { width: 1280, height: 520, settings: { layout: 'library', hostVisiblePanels: withoutSidebar } },
+] as const)('what went wrong can be read in a low window, and hides neither queue nor footer: %o', async (window) => {
+  const { page, load } = host;
+  await load({ show: 'small', ...window });
+  const message = 'There is no room left on the drive. Free some, then try again.';
+  const failures = [{ versionId: 'v1', title: 'Kettle Song', message }];
+  await page.evaluate(`tellDownloads(${JSON.stringify({ failures })})`);
+  await page.waitForSelector('[aria-label="Video Download Failed"]');
+  const [area, notice, queue, footer] = [
+    await boxOf('[aria-label=Notifications]'),
+    await boxOf('[aria-label="Video Download Failed"]'),
+    await boxOf('aside'),
+    await boxOf('[aria-label="Playback controls"]'),
+  ];
+  expect(notice.y).toBeGreaterThanOrEqual(area.y);
+  expect(notice.y + notice.height).toBeLessThanOrEqual(area.y + area.height);
+  for (const region of [queue, footer]) {
+    const isBeside = notice.x + notice.width <= region.x || notice.x >= region.x + region.width;
+    expect(isBeside || notice.y + notice.height <= region.y).toBe(true);
+  }
+});
+
+test('while a low window shows a download, the last item of the sidebar can still be clicked', async () => {
+  const { page, load } = host;
+  await load({ show: 'small', settings: { hostZoom: 140 }, width: 1366, height: 700 });
+  const job = { id: 'j1', versionId: 'v1', phase: 'downloading', percent: 42, message: 'Downloading…' };
+  await page.evaluate(`tellDownloads(${JSON.stringify({ job })})`);
+  await page.waitForSelector('[aria-label="Preparing Video"]');
+  const nav = await boxOf('nav');
+  await page.mouse.move(nav.x + 50, nav.y + 50);
+  await page.mouse.wheel({ deltaY: 1000 });
+  const isFree = () =>
+    page.$$eval('nav button', (items) => {
+      const { x = 0, y = 0, height = 0 } = items.at(-1)?.getBoundingClientRect() ?? {};
+      return items.at(-1)?.contains(document.elementFromPoint(x + 20, y + height - 1));
+    });
+  await becomes(isFree).toBe(true);
+});

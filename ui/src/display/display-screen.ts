@@ -35,6 +35,12 @@ export function createDisplayScreen(answerPhoto: (result: PhotoResult) => void):
     bannerText: element('.banner bdi', HTMLElement),
   });
 
+  // A logo's plate is as wide as the logo, also where its height is limited.
+  const corner = element('.corner', HTMLImageElement);
+  corner.addEventListener('load', () => {
+    root.style.setProperty('--logo-shape', String(corner.naturalWidth / corner.naturalHeight));
+  });
+
   const board = createSingerQueueBoard(element('.queue', HTMLElement), true);
   const updateRoomQr = createRoomQrBox(element('.room', HTMLElement), element('.room img', HTMLImageElement));
 

@@ -12,6 +12,7 @@ import {
   openDisplayPages,
   playing,
 } from '../../../test/display-page/open-display-pages.ts';
+import { queueDisplayState, turnOf } from '../../../test/display-page/open-queue-display.ts';
 import { type SoundServer, startSoundServer } from '../../../test/fixtures/sound-server.ts';
 
 const patiently = { timeout: 20_000 };
@@ -283,6 +284,66 @@ test.for([
       expect(clashes).toEqual([]);
       expect(smallest).toBeGreaterThanOrEqual(viewport.width * 0.025 - 0.01);
       expect(written).toContain(playback ? HOSTILE : 'Coming up: ');
+    }
+  }
+});
+
+test.for([
+  { shape: 'square', width: 1, height: 1 },
+  { shape: 'tall', width: 1, height: 12 },
+  { shape: 'wide', width: 12, height: 1 },
+])('the plate of a $shape logo is no larger than the logo, which is as large as it was chosen', async (logo) => {
+  const { page } = display;
+  const shape = logo.width / logo.height;
+  // Its own size doesn't count.
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${logo.width * 9}" height="${logo.height * 9}"/>`;
+  for (const [displayLogoPosition, widest, tallest] of [
+    ['classic', 0.175 * 1920, 0.18 * 1080],
+    ['top-right', 0.5 * 1920, 0.54 * 1080],
+    ['bottom-left', 0.5 * 1920, 0.54 * 1080],
+  ] as const) {
+    const look = { ...DEFAULT_SETTINGS, displayLogoPosition, displayLogoSize: 50 };
+    const address = `data:image/svg+xml,${encodeURIComponent(picture)}`;
+    await display.show(
+      displayState({ playback: playing({}), logo: address, branding: look, roomQrUrl: 'https://rooms.example/marsh' }),
+    );
+    const spare = () =>
+      page.$$eval(
+        '.logo',
+        (logos, limits) => {
+          const shown = logos.find(({ clientHeight }) => clientHeight > 0);
+          if (!shown) return null;
+          const { width, height } = shown.getBoundingClientRect();
+          const edge = 2 * Number.parseFloat(getComputedStyle(shown).paddingLeft);
+          return {
+            besideLogo: Math.abs(Math.round(width - edge - (height - edge) * limits.shape)),
+            withinLimits: Math.abs(Math.round(Math.min(limits.widest - width, limits.tallest - height))),
+          };
+        },
+        { shape, widest, tallest },
+      );
+    await expect.poll(spare).toEqual({ besideLogo: 0, withinLimits: 0 });
+  }
+});
+
+test('between songs the full queue has the whole screen, whatever else the host has chosen', async () => {
+  const { queue } = queueDisplayState({ upcoming: [turnOf(['Mo'], 'Kettle Song', 'queued')] }, {});
+  const shown = () =>
+    display.page.evaluate(() =>
+      [...document.body.children]
+        .filter((part) => part.clientHeight > 0 && !part.matches('.video, .applause'))
+        .map((part) => [part.className, part.clientWidth, part.clientHeight]),
+    );
+  for (const roomQrUrl of [null, 'https://rooms.example/marsh']) {
+    for (const coming of [[], next]) {
+      for (const displayLogoPosition of ['classic', 'bottom-left'] as const) {
+        const look = { ...branding, displayLogoPosition };
+        const state = displayState({ queue, next: coming, roomQrUrl, logo: LOGO, branding: look });
+        await display.show(state);
+        expect(await shown()).toEqual([[expect.stringContaining('queue'), 1920, 1080]]);
+        await display.show({ ...state, queue: null, playback: playing({ status: 'paused' }) });
+        expect((await shown()).flat()).not.toContainEqual(expect.stringContaining('queue'));
+      }
     }
   }
 });

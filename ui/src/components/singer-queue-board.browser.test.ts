@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
 import {
   openQueueDisplay,
   type QueueDisplayPage,
@@ -40,3 +41,48 @@ test.each([false, true])(
     }
   },
 );
+
+const LONG_NAMES = ['Maximiliana Featheringstone-Okonkwo', 'Konstantina Bellweather-Ox'];
+
+test.each([
+  { content: 'rotation', largeText: false, singers: 1 },
+  { content: 'rotation', largeText: true, singers: 1 },
+  { content: 'rotation', largeText: false, singers: 2 },
+  { content: 'rotation', largeText: true, singers: 2 },
+  { content: 'all-singers', largeText: false, singers: 1 },
+] as const)('no line is cut through its letters below long names: %o', async ({ content, largeText, singers }) => {
+  const roster = LONG_NAMES.map((name) => ({ name, points: 1240, songsSung: 12 }));
+  const turn = <Status extends string>(status: Status, index: number) => ({
+    ...turnOf([], 'I Left the Porch Light On for the Neighbour’s Cat', status),
+    singers: singers === 2 ? roster : roster.slice(index % 2, (index % 2) + 1),
+  });
+  const queue = {
+    ...{ content, largeText, showPoints: true, showSongsSung: true, resetKey: 2 },
+    now: turn('playing', 0),
+    next: turn('ready', 0),
+    upcoming: Array.from({ length: 8 }, (_, index) => turn(index === 1 ? 'preparing' : 'queued', index)),
+    roster: Array.from({ length: 6 }, () => roster).flat(),
+  };
+  const branding = {
+    ...DEFAULT_SETTINGS,
+    bannerEnabled: true,
+    bannerText: 'Soup is ready.',
+    bannerPosition: 'top',
+  } as const;
+  await display.show(queueDisplayState(queue, { roomQrUrl: 'https://rooms.example/marsh', branding }));
+  const places = () =>
+    display.page.$$eval('li, section:has(> h2)', (all) =>
+      all.map((place) => ({
+        isCut: place.scrollHeight > place.clientHeight + 1,
+        lines: [...place.querySelectorAll('p')].flatMap((line) => (line.clientHeight > 0 ? line.textContent : [])),
+      })),
+    );
+  await expect.poll(async () => (await places()).filter(({ isCut }) => isCut)).toEqual([]);
+  const written = (await places()).map(({ lines }) => lines);
+  expect(written.length).toBeGreaterThan(5);
+  for (const lines of written) {
+    expect([lines, lines.filter((line) => LONG_NAMES.includes(line)).length]).toEqual([lines, singers]);
+    // Of one singer there is room for everything.
+    if (singers === 1) expect(lines.length).toBeGreaterThanOrEqual(content === 'rotation' ? 3 : 2);
+  }
+});

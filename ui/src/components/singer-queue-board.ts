@@ -67,6 +67,7 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
       title.textContent = 'All Singers';
       status.textContent = `${length} ${length === 1 ? 'singer' : 'singers'}`;
       content.replaceChildren(rosterPage(shown, part));
+      condense();
       return;
     }
     const waiting = shown.upcoming.length + (shown.next ? 1 : 0);
@@ -78,14 +79,17 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
     condense();
   };
 
-  /** A card that says more than it has room for is written smaller, and smaller again. */
+  /** What says more than it has room for is written smaller, and smaller again. Then whole lines go, but never a name. */
   const condense = () => {
-    for (const card of root.querySelectorAll(`.${styles.card}`)) {
-      card.classList.remove(styles.condensed ?? '', styles.dense ?? '');
+    for (const place of content.querySelectorAll(`.${styles.card}, li`)) {
+      const details = place.querySelectorAll<HTMLElement>(`.${styles.totals}, .${styles.title}, .${styles.artist}`);
+      place.classList.remove(styles.condensed ?? '', styles.dense ?? '');
+      for (const line of details) line.hidden = false;
       // A pixel more may come from rounding.
-      const overflows = () => card.scrollHeight > card.clientHeight + 1;
-      if (overflows()) card.classList.add(styles.condensed ?? '');
-      if (overflows()) card.classList.add(styles.dense ?? '');
+      const overflows = () => place.scrollHeight > place.clientHeight + 1;
+      if (overflows()) place.classList.add(styles.condensed ?? '');
+      if (overflows()) place.classList.add(styles.dense ?? '');
+      for (const line of [...details].reverse()) line.hidden = overflows();
     }
   };
 

@@ -105,10 +105,11 @@ test('the mouse opens, wanders and chooses; a press elsewhere only closes an ope
   expect(await page.$('aria/Appearance')).toBeNull();
   expect(await seen()).toEqual([]);
 
+  // Whoever has only looked has the keys back after one Escape.
   await clickOn('View, menuitem');
-  await press(page, 'Escape');
+  await press(page, 'Escape', 'x');
   await page.mouse.click(310, 310);
-  expect(await seen()).toEqual(['Share']);
+  expect(await seen()).toEqual(['x', 'Share']);
 });
 
 test('editing works in the focused field', async () => {
@@ -145,7 +146,7 @@ test("the bar works above the page's modal dialog, and outlives a dialog that th
   expect(await focused(page)).toBe('inside');
   await page.evaluate('dialog.remove()');
   await clickOn('View, menuitem');
-  await press(page, 'Escape', 'Escape');
+  await press(page, 'Escape');
 });
 
 test('an item that is gone or greyed out by the time it is chosen does nothing', async () => {

@@ -27,6 +27,8 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
   let giveBack: (() => void) | null = null;
   let open: { readonly menu: OpenMenu; readonly title: MenuEntry } | null = null;
   let dragging = false;
+  /** Whoever only looks into a menu with the mouse never meant to give the keyboard to the bar. */
+  let byMouse = false;
 
   const draw = () => {
     titles = bar.items.flatMap((item) => {
@@ -62,6 +64,7 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
   const leave = () => {
     closeMenu();
     dragging = false;
+    byMouse = false;
     element.classList.remove('keyed');
     if (!giveBack) return;
     const focusReturns = giveBack;
@@ -106,7 +109,7 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
     const { key } = event;
     if (key === 'ArrowLeft') stepTitle(-1);
     else if (key === 'ArrowRight') stepTitle(1);
-    else if (key === 'Escape' && open) {
+    else if (key === 'Escape' && open && !byMouse) {
       const { title } = open;
       closeMenu();
       title.element.focus();
@@ -125,6 +128,7 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
     if (!title || open?.title === title) return leave();
     openTitle(title);
     dragging = true;
+    byMouse = true;
   });
   element.addEventListener('pointermove', (event) => {
     if (open) openTitle(titleAt(event));

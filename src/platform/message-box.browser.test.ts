@@ -7,7 +7,7 @@ import type { AppWindow } from './platform.ts';
 
 const hostPage = `<!doctype html><title>Host</title>
   <style>system-layer, * { display: block; color: red }</style>
-  <input id="field"><button id="button">Play</button><dialog id="dialog"><input id="inside"></dialog>
+  <input id="field"><button id="button">Play</button><dialog id="dialog"><input id="inside"></dialog><dialog id="other"><button>OK</button></dialog>
   <script>
     window.keys = 0;
     for (const type of ['keydown', 'keyup', 'beforeinput']) window.addEventListener(type, () => window.keys++, true);
@@ -80,6 +80,36 @@ test("a box stays above the page's dialogs, those that open later too, and gives
   await (await find(page, 'Restart, button')).click();
   expect(await second).toBe(1);
   await page.evaluate('dialog.close()');
+});
+
+test.each([
+  'dialog.showModal()',
+  'dialog.showModal(); other.close()',
+  'other.close()',
+  // As a page does that wants its cursor back.
+  'other.close(); document.activeElement.blur()',
+  'document.activeElement.blur()',
+])('a box keeps the keyboard where it was when the page does this below it: %s', async (change) => {
+  await page.evaluate('other.showModal()');
+  const answered = runtime.desktop.showMessage(host, { ...box, default: 2 });
+  await find(page, 'Keep Singing, button');
+  await page.evaluate(change);
+  await press(page, 'Space');
+  expect(await answered).toBe(2);
+  await page.evaluate('dialog.close(); other.close()');
+});
+
+test('a button that the user goes to keeps the keyboard when the dialogs below close, in whatever order', async () => {
+  const answered = runtime.desktop.showMessage(host, box);
+  await find(page, 'Skip Song, button');
+  await page.evaluate('dialog.showModal()');
+  await press(page, 'ArrowRight');
+  await page.evaluate('other.showModal()');
+  await press(page, 'ArrowRight');
+  await page.evaluate('dialog.close()');
+  await page.evaluate('other.close()');
+  await press(page, 'Space');
+  expect(await answered).toBe(2);
 });
 
 test('boxes stand on top of each other and are answered from the top', async () => {

@@ -51,6 +51,20 @@ export function openBox(
   };
   const element = create('dialog', attributes, ...content);
   root.content.append(element);
+  let lastFocus: HTMLElement | null = null;
+  /**
+   * The browser moves the focus of a box, too, when the page opens or closes a dialog. So this looks only after the page
+   * has done its work and `raise` has put that right.
+   */
+  const followFocus = ({ relatedTarget }: FocusEvent) =>
+    queueMicrotask(() => {
+      const focused = focusedIn(root);
+      if (element.contains(focused)) lastFocus = focused;
+      // The page has taken it away.
+      else if (relatedTarget === null && open.at(-1) === box) lastFocus?.focus();
+    });
+  element.addEventListener('focusin', followFocus);
+  element.addEventListener('focusout', followFocus);
   element.showModal();
   const giveKeysBack = takeKeyboard({
     typed: () => keys.typed(),
@@ -61,10 +75,10 @@ export function openBox(
   });
   const box = {
     raise() {
-      const focused = focusedIn(root);
+      const focused = lastFocus;
       element.close();
       element.showModal();
-      focused?.focus();
+      focusAnew(focused);
     },
     close() {
       open.splice(open.indexOf(box), 1);

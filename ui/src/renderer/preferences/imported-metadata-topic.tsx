@@ -11,6 +11,7 @@ export function ImportedMetadataTopic() {
   const { draft, change } = usePreferences();
   const [text, setText] = useState(() => draft.metadataTemplates.join('\n'));
   const area = useRef<HTMLTextAreaElement>(null);
+  const caretBehindField = useRef<number | null>(null);
 
   const edit = (next: string) => {
     setText(next);
@@ -20,10 +21,15 @@ export function ImportedMetadataTopic() {
     const field = area.current;
     if (!field || name === '') return;
     const inserted = `\${${name}}`;
-    const caret = field.selectionStart + inserted.length;
+    caretBehindField.current = field.selectionStart + inserted.length;
     flushSync(() => edit(text.slice(0, field.selectionStart) + inserted + text.slice(field.selectionEnd)));
-    field.focus();
-    field.setSelectionRange(caret, caret);
+  };
+  const writeOn = () => {
+    const caret = caretBehindField.current;
+    if (caret === null) return;
+    caretBehindField.current = null;
+    area.current?.focus();
+    area.current?.setSelectionRange(caret, caret);
   };
   return (
     <>
@@ -39,7 +45,16 @@ export function ImportedMetadataTopic() {
         value={text}
         onChange={(event) => edit(event.target.value)}
       />
-      <SelectRow label="Insert metadata field" value="" onChange={(event) => insertField(event.target.value)}>
+      <SelectRow
+        label="Insert metadata field"
+        value=""
+        onChange={(event) => {
+          insertField(event.target.value);
+          // An open list gives the focus back to its button when it closes, which comes after this.
+          if (!event.target.matches(':open')) writeOn();
+        }}
+        onFocus={writeOn}
+      >
         <option value="">Insert metadata field…</option>
         {METADATA_TEMPLATE_FIELDS.map((name) => (
           <option key={name}>{name}</option>

@@ -107,6 +107,27 @@ test('a field that cannot be saved is shown, wherever it hides', async () => {
   expect((await saved()).latestTrackDays).toBe(14);
 });
 
+test('after a metadata field was inserted, typing goes on behind it', async () => {
+  const { page } = host;
+  await open({ metadataTemplates: ['by{Title}'] });
+  await page.keyboard.type('templates');
+  const templates = await control('Filename and folder templates (1-per-line)');
+  await templates.evaluate((area) => (area as HTMLTextAreaElement).setSelectionRange(0, 0));
+  await (await control('Insert metadata field')).focus();
+  for (const key of ['Space', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
+  await page.keyboard.type(' is ');
+  await click('Insert metadata field');
+  await click('Title');
+  await page.keyboard.type('-');
+  await (await control('Insert metadata field')).focus();
+  // In the closed list.
+  await page.keyboard.press('B');
+  await page.keyboard.type('!');
+  expect(await templates.evaluate((area) => (area as HTMLTextAreaElement).value)).toBe(
+    `\${Artist} is \${Title}-\${Brand}!by{Title}`,
+  );
+});
+
 test('a list takes one line after the other', async () => {
   const { page } = host;
   await open({ youtubeApprovedChannels: ['@parlour'] });

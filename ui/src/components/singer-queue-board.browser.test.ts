@@ -43,6 +43,7 @@ test.each([false, true])(
 );
 
 const LONG_NAMES = ['Maximiliana Featheringstone-Okonkwo', 'Konstantina Bellweather-Ox'];
+const LONG_TITLE = 'I Left the Porch Light On for the Neighbour’s Cat';
 
 test.each([
   { content: 'rotation', largeText: false, singers: 1 },
@@ -53,7 +54,7 @@ test.each([
 ] as const)('no line is cut through its letters below long names: %o', async ({ content, largeText, singers }) => {
   const roster = LONG_NAMES.map((name) => ({ name, points: 1240, songsSung: 12 }));
   const turn = <Status extends string>(status: Status, index: number) => ({
-    ...turnOf([], 'I Left the Porch Light On for the Neighbour’s Cat', status),
+    ...turnOf([], LONG_TITLE, status),
     singers: singers === 2 ? roster : roster.slice(index % 2, (index % 2) + 1),
   });
   const queue = {
@@ -82,6 +83,8 @@ test.each([
   expect(written.length).toBeGreaterThan(5);
   for (const lines of written) {
     expect([lines, lines.filter((line) => LONG_NAMES.includes(line)).length]).toEqual([lines, singers]);
+    // The points of partners go before what they sing.
+    if (content === 'rotation') expect(lines).toContainEqual(expect.stringContaining(LONG_TITLE));
     // Of one singer there is room for everything.
     if (singers === 1) expect(lines.length).toBeGreaterThanOrEqual(content === 'rotation' ? 3 : 2);
   }

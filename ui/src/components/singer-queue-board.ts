@@ -79,17 +79,25 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
     condense();
   };
 
-  /** What says more than it has room for is written smaller, and smaller again. Then whole lines go, but never a name. */
+  /**
+   * What says more than it has room for is written smaller, and smaller again. Then whole lines go: first the artist, then
+   * points and songs sung, the title last, and never a name.
+   */
   const condense = () => {
     for (const place of content.querySelectorAll(`.${styles.card}, li`)) {
-      const details = place.querySelectorAll<HTMLElement>(`.${styles.totals}, .${styles.title}, .${styles.artist}`);
+      const details = [styles.artist, styles.totals, styles.title].map((name) => [
+        ...place.querySelectorAll<HTMLElement>(`.${name}`),
+      ]);
       place.classList.remove(styles.condensed ?? '', styles.dense ?? '');
-      for (const line of details) line.hidden = false;
+      for (const line of details.flat()) line.hidden = false;
       // A pixel more may come from rounding.
       const overflows = () => place.scrollHeight > place.clientHeight + 1;
       if (overflows()) place.classList.add(styles.condensed ?? '');
       if (overflows()) place.classList.add(styles.dense ?? '');
-      for (const line of [...details].reverse()) line.hidden = overflows();
+      for (const lines of details) {
+        const areLeftOut = overflows();
+        for (const line of lines) line.hidden = areLeftOut;
+      }
     }
   };
 

@@ -41,7 +41,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     setPartnerId(partnerBeside(id, partnerId));
     setIsTyped(false);
   };
-  const { type, keys } = useTypedName(singers, (singer, typed) => {
+  const { type, keys } = useTypedName(singers, singerId, (singer, typed) => {
     if (singer || typed === '') {
       chooseSinger(singer?.id ?? '');
       return;

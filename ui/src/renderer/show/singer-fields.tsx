@@ -13,20 +13,24 @@ export const presentSingers = derived(
   (singers = NOBODY) => singers.filter((singer) => !singer.archived),
 );
 
-/** `isName`: somebody's name begins so, or nothing was typed yet. */
-const NOTHING_TYPED = { text: '', at: 0, isName: true };
+const NOTHING_TYPED = { text: '', at: 0, before: '' };
 const NEW_TRY_AFTER_MS = 1000;
 
 /**
  * For a closed list of singers. All that is typed into it counts as one name, however slowly it comes: the browser would
- * forget the first letters, and take somebody else. `choose` gets nobody where no name begins so.
+ * forget the first letters, and take somebody else. `choose` gets the singer whose name begins so, if there is one, and
+ * the id that was chosen `before` the first letter.
  */
-export function useTypedName(singers: readonly Singer[], choose: (singer: Singer | undefined, typed: string) => void) {
+export function useTypedName(
+  singers: readonly Singer[],
+  chosenId: string,
+  choose: (singer: Singer | undefined, typed: string, before: string) => void,
+) {
   const typed = useRef(NOTHING_TYPED);
   const type = (text: string, at: number) => {
-    const singer = singerCalled(singers, text);
-    typed.current = { text, at, isName: text === '' || singer !== undefined };
-    choose(singer, text);
+    const before = typed.current.text === '' ? chosenId : typed.current.before;
+    typed.current = { text, at, before };
+    choose(singerCalled(singers, text), text, before);
   };
   return {
     type,
@@ -34,12 +38,14 @@ export function useTypedName(singers: readonly Singer[], choose: (singer: Singer
       // Before the browser's own search, and with the letter that several keys have made.
       onKeyPress(event: KeyboardEvent) {
         if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey) return;
-        const { text, at, isName } = typed.current;
-        const before = isName || event.timeStamp - at < NEW_TRY_AFTER_MS ? text : '';
+        const { text, at } = typed.current;
+        // After letters that fit nobody, a pause begins another name.
+        const goesOn = singerCalled(singers, text) || event.timeStamp - at < NEW_TRY_AFTER_MS;
+        const letters = goesOn ? text : '';
         // It opens the list.
-        if (event.key === ' ' && before === '') return;
+        if (event.key === ' ' && letters === '') return;
         event.preventDefault();
-        type(before + event.key, event.timeStamp);
+        type(letters + event.key, event.timeStamp);
       },
       onKeyDownCapture(event: KeyboardEvent) {
         const { text } = typed.current;
@@ -72,7 +78,8 @@ interface SingerFieldProps extends ListProps {
 }
 
 export function SingerField({ singers, singerId, disabled, onChange, keys, ref, children }: SingerFieldProps) {
-  const typed = useTypedName(singers, (singer) => onChange(singer?.id ?? ''));
+  // A stray key takes no song from its singer.
+  const typed = useTypedName(singers, singerId, (singer, _, before) => onChange(singer?.id ?? before));
   return (
     <SelectField
       ref={ref}
@@ -97,7 +104,7 @@ interface PartnerFieldProps extends ListProps {
 
 export function PartnerField({ singers, singerId, partnerId, disabled, onChange }: PartnerFieldProps) {
   const partners = singers.filter(({ id }) => id !== singerId);
-  const { keys } = useTypedName(partners, (partner) => onChange(partner?.id ?? ''));
+  const { keys } = useTypedName(partners, partnerId, (partner, _, before) => onChange(partner?.id ?? before));
   return (
     <SelectField
       label="Duet partner (optional)"

@@ -220,6 +220,21 @@ test('nobody becomes a duet partner whose name only begins like the typed one', 
   expect(await singerInList()).toBe('Big Dave');
 });
 
+test('letters that fit nobody take no song from its singer', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.click('aside [data-row="1"]', { button: 'right' });
+  await page.locator('::-p-text(Edit track or singer…)').click();
+  await page.waitForSelector('dialog select:focus');
+  const singer = await singerInList();
+  for (const typed of ['x', '…Monty', '…Mo<<']) {
+    await typeName(typed);
+    expect([typed, await singerInList()]).toEqual([typed, singer]);
+  }
+  await typeName('Big');
+  expect(await singerInList()).toBe('Big Dave');
+});
+
 test('after a refusal another name can be typed at once', async () => {
   const { page, load } = host;
   await load(START);

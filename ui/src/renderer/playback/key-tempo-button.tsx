@@ -30,7 +30,7 @@ export function KeyTempoButton() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it runs because nothing more is told of that song.
   useLayoutEffect(() => {
     const focused = document.activeElement;
-    // It has the focus also when only the mouse is used.
+    // The close button has the focus also when only the mouse is used.
     const isUsedByKeys = focused !== closeButton.current && popup.current?.contains(focused);
     close();
     if (isUsedByKeys) trigger.current?.focus();

@@ -263,6 +263,7 @@ async function playNight(seed: number): Promise<string | null> {
     for (const { channel, values } of trial.told.slice(read)) {
       if (channel === 'host:show-notice') tell(`  The host reads: ${values[0]}`);
       const { stagedRequestId, playback } = running.state;
+      if (channel === 'host:advance' && values[0] === true) askedFor.clear();
       const hasGivenUp = channel === 'host:advance' && values[0] === false && !playback;
       if (hasGivenUp && stagedRequestId !== null) askedFor.add(stagedRequestId);
     }

@@ -23,12 +23,16 @@ function trial(first: Partial<NextSong>) {
     canOthersSing: false,
     answer: Promise.resolve<HostActionResult | null>({ ok: true }),
     isCurrent: () => false,
+    looks: 0,
     started,
     reports,
     told,
   };
   const advance = createShowAdvance({
-    nextSong: () => one.next,
+    nextSong() {
+      one.looks += 1;
+      return one.next;
+    },
     canOthersSing: () => one.canOthersSing,
     start(requestId, isCurrent) {
       started.push(requestId);
@@ -180,9 +184,38 @@ test('the song that the host was asked for waits for him until somebody else can
   one.next = { ...READY, ready: false, error: 'Relink it.' };
   await vi.advanceTimersByTimeAsync(1000);
   one.next = { ...READY, requestId: 'r2' };
+  one.advance.changed();
   await vi.advanceTimersByTimeAsync(1000);
   expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r2'], reports: [['Relink it.', false]] });
 });
+
+test('the song that the host was asked for no longer waits for him once somebody else was called, who didn’t sing', async () => {
+  const one = trial({ error: 'Relink it.' });
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(1000);
+  one.answer = Promise.resolve(null);
+  one.next = { ...READY, requestId: 'r2' };
+  one.advance.changed();
+  await vi.advanceTimersByTimeAsync(0);
+  one.answer = Promise.resolve({ ok: true });
+  one.next = READY;
+  one.advance.changed();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(one.started).toEqual(['r2', 'r1']);
+});
+
+test.each<Partial<NextSong>>([{ error: 'Relink it.' }, { requestId: null, ready: false }])(
+  'a long queue in which nobody can sing is looked through only now and then: %j',
+  async (next) => {
+    const one = trial(next);
+    one.advance.arm();
+    await vi.advanceTimersByTimeAsync(1000);
+    one.looks = 0;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(one.looks).toBeGreaterThan(0);
+    expect(one.looks).toBeLessThan(30);
+  },
+);
 
 test.each([{ enabled: false }, { playing: true }])('nothing starts with %j', async (next) => {
   const one = trial(next);

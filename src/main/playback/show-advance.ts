@@ -2,6 +2,8 @@ import type { HostActionResult } from '../../bridges/show.ts';
 import { refused } from '../show/failure-answer.ts';
 
 const ASK_AGAIN_MS = 250;
+/** Where nobody can sing: whoever comes is heard of, and only a trouble that passes has to be looked for, in a long queue. */
+const LOOK_AGAIN_MS = 5000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const COULD_NOT_START = 'The next song could not start. Check it and press Play.';
 
@@ -22,8 +24,8 @@ export interface NextSong {
 
 export interface ShowAdvancePorts {
   nextSong(): NextSong;
-  /** Somebody can sing whose request is none of these. */
-  canOthersSing(requestIds: ReadonlySet<string>): boolean;
+  /** Somebody can sing whose request is another one. */
+  canOthersSing(requestId: string): boolean;
   /** Null: something that passes soon is in the way; ask again. */
   start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult | null>;
   /** `preparing`: the song is on its way, and the host will have to press Play. */
@@ -42,8 +44,6 @@ export interface ShowAdvance {
   readonly armed: boolean;
   /** Whoever can sing next is called, also after the host was asked, and nobody holds it. */
   readonly goesOn: boolean;
-  /** The host was asked for it, and nobody else can sing. */
-  waitsForHost(next: Pick<NextSong, 'requestId' | 'error'>): boolean;
   arm(): void;
   /** From here on the host decides. True: somebody would still have been called. */
   cancel(): boolean;
@@ -59,8 +59,8 @@ export interface ShowAdvance {
 export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   const { nextSong, canOthersSing, start, report, tell, reportFault } = ports;
   let armed = false;
-  /** The requests that the host was asked for since the last song. */
-  const askedFor = new Set<string>();
+  /** The request that waits for the host's Play. Null as soon as the show goes on by itself. */
+  let askedFor: string | null = null;
   let holds = 0;
   let closed = false;
   let starting = false;
@@ -73,14 +73,14 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     tell(armed);
   };
 
-  const isOver = () => !armed && askedFor.size === 0;
-  const waitsForHost: ShowAdvance['waitsForHost'] = ({ requestId, error }) =>
-    requestId !== null && askedFor.has(requestId) && (error !== null || !canOthersSing(askedFor));
+  const isOver = () => !armed && askedFor === null;
+  const waitsForHost = ({ requestId, error }: NextSong) =>
+    requestId !== null && requestId === askedFor && (error !== null || !canOthersSing(requestId));
 
   const cancel = () => {
     const wasOver = isOver();
     setArmed(false);
-    askedFor.clear();
+    askedFor = null;
     revision += 1;
     if (timer) clearTimeout(timer);
     timer = null;
@@ -101,10 +101,12 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     const next = nextSong();
     const { enabled, playing, requestId, notBeforeMs, ready, error } = next;
     if (!enabled || playing) return void cancel();
-    setArmed(!waitsForHost(next));
+    if (!waitsForHost(next)) askedFor = null;
+    setArmed(askedFor === null);
     const pause = notBeforeMs - Date.now();
     const isDecided = armed && (error !== null || (requestId !== null && ready));
-    const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : ASK_AGAIN_MS;
+    const askAgain = armed && requestId !== null ? ASK_AGAIN_MS : LOOK_AGAIN_MS;
+    const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : askAgain;
     timer = setTimeout(() => guarded(advance), delay).unref();
   };
 
@@ -115,7 +117,7 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     if (!enabled || playing) return void cancel();
     if (requestId === null || waitsForHost(next)) return changed();
     if (error !== null) {
-      askedFor.add(requestId);
+      askedFor = requestId;
       setArmed(false);
       report(error, false);
       return changed();
@@ -158,7 +160,6 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     get goesOn() {
       return !isOver() && holds === 0;
     },
-    waitsForHost,
     arm() {
       cancel();
       if (closed || !nextSong().enabled) return;

@@ -151,7 +151,7 @@ test.each<[string, before: () => unknown, then: () => unknown]>([
   [
     'somebody whose file is there again',
     () => void [addSong('late', 'Cem', null), rmSync(pathOf('late'))],
-    () => bring('late'),
+    () => void [bring('late'), trial.running.broadcast()],
   ],
 ])('%s sings after the host was asked for another song, which waits for him', async (_, before, then) => {
   const { services } = trial;
@@ -167,6 +167,18 @@ test.each<[string, before: () => unknown, then: () => unknown]>([
   then();
   await expect.poll(sung).toBe('late');
   expect(notices().at(-1)).toBe(`Passed over until the song can start: Bo. ${SIGN_IN}`);
+});
+
+test('who was passed over for a guest who then doesn’t sing is next again, and sings once his song can start', async () => {
+  service.obstacle = SIGN_IN;
+  endSong();
+  await expect.poll(notices).toEqual([SIGN_IN]);
+  addSong('late', 'Cem', null);
+  trial.perform({ type: 'removeRequest', requestId: 'late' });
+  await expect.poll(() => notices().at(-1)).toBe(`Passed over until the song can start: Bo. ${SIGN_IN}`);
+  service.obstacle = null;
+  trial.running.broadcast();
+  await expect.poll(sung).toBe('kit');
 });
 
 test.each<[string, end: () => unknown]>([

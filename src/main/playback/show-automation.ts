@@ -195,11 +195,8 @@ export function createShowAutomation(
 
   const advance = createShowAdvance({
     nextSong,
-    canOthersSing: (requestIds) =>
-      isAnybodyHere(
-        services.preparation.missingSongs,
-        ({ id, versionId }) => !requestIds.has(id) && canStart(versionId),
-      ),
+    canOthersSing: (requestId) =>
+      isAnybodyHere(services.preparation.missingSongs, ({ id, versionId }) => id !== requestId && canStart(versionId)),
     async start(requestId, isCurrent) {
       const intent = intents.capture();
       const isUnchanged = () => isCurrent() && intents.isCurrent(intent);
@@ -262,9 +259,7 @@ export function createShowAutomation(
     stageNext(state, settings, now) {
       const next = restaged(state, settings, now);
       const before = stagedRequest(state);
-      // The host has to read what he is asked for, as long as nobody is called.
-      const isCalled = !advance.waitsForHost({ requestId: next.stagedRequestId, error: null });
-      if (before && next !== state && isCalled) passedOver.add(before);
+      if (before && next !== state) passedOver.add(before);
       return next;
     },
     suspendStaging() {

@@ -9,6 +9,7 @@ const READY: NextSong = {
   enabled: true,
   playing: false,
   requestId: 'r1',
+  versionId: 'v1',
   notBeforeMs: 0,
   ready: true,
   error: null,
@@ -183,7 +184,7 @@ test('the song that the host was asked for waits for him until somebody else can
   one.canOthersSing = true;
   one.next = { ...READY, ready: false, error: 'Relink it.' };
   await vi.advanceTimersByTimeAsync(1000);
-  one.next = { ...READY, requestId: 'r2' };
+  one.next = { ...READY, requestId: 'r2', versionId: 'v2' };
   one.advance.changed();
   await vi.advanceTimersByTimeAsync(1000);
   expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r2'], reports: [['Relink it.', false]] });
@@ -194,7 +195,7 @@ test('the song that the host was asked for no longer waits for him once somebody
   one.advance.arm();
   await vi.advanceTimersByTimeAsync(1000);
   one.answer = Promise.resolve(null);
-  one.next = { ...READY, requestId: 'r2' };
+  one.next = { ...READY, requestId: 'r2', versionId: 'v2' };
   one.advance.changed();
   await vi.advanceTimersByTimeAsync(0);
   one.answer = Promise.resolve({ ok: true });

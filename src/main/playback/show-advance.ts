@@ -15,6 +15,8 @@ export interface NextSong {
   readonly playing: boolean;
   /** The staged request. */
   readonly requestId: string | null;
+  /** Its song. */
+  readonly versionId: string | null;
   /** The end of the pause between two songs. */
   readonly notBeforeMs: number;
   readonly ready: boolean;
@@ -59,7 +61,7 @@ export interface ShowAdvance {
 export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   const { nextSong, canOthersSing, start, report, tell, reportFault } = ports;
   let armed = false;
-  /** The request that waits for the host's Play. Null as soon as the show goes on by itself. */
+  /** The song that waits for the host's Play. Null as soon as the show goes on by itself. */
   let askedFor: string | null = null;
   let holds = 0;
   let closed = false;
@@ -74,8 +76,8 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   };
 
   const isOver = () => !armed && askedFor === null;
-  const waitsForHost = ({ requestId, error }: NextSong) =>
-    requestId !== null && requestId === askedFor && (error !== null || !canOthersSing(requestId));
+  const waitsForHost = ({ requestId, versionId, error }: NextSong) =>
+    requestId !== null && versionId === askedFor && (error !== null || !canOthersSing(requestId));
 
   const cancel = () => {
     const wasOver = isOver();
@@ -117,7 +119,7 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     if (!enabled || playing) return void cancel();
     if (requestId === null || waitsForHost(next)) return changed();
     if (error !== null) {
-      askedFor = requestId;
+      askedFor = next.versionId;
       setArmed(false);
       report(error, false);
       return changed();

@@ -181,6 +181,16 @@ test('who was passed over for a guest who then doesn’t sing is next again, and
   await expect.poll(sung).toBe('kit');
 });
 
+test('who is given another song after the host was asked sings that one by himself', async () => {
+  service.obstacle = SIGN_IN;
+  endSong();
+  await expect.poll(notices).toEqual([SIGN_IN]);
+  trial.perform({ type: 'addVersion', version: { id: 'other', title: 'other', artist: '', rating: 'clean' } });
+  bring('other');
+  edit('kit', 'other');
+  await expect.poll(sung).toBe('other');
+});
+
 test.each<[string, end: () => unknown]>([
   ['Stop', () => trial.services.executeHostCommand({ type: 'stop' }, false)],
   ['Pause', () => trial.services.executeHostCommand({ type: 'pause' }, false)],

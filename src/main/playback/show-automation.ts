@@ -170,6 +170,7 @@ export function createShowAutomation(
       enabled: settings.autoAdvance && !running.shuttingDown && song.recovery === null,
       playing: state.playback !== null,
       requestId: staged?.id ?? null,
+      versionId: staged?.versionId ?? null,
       notBeforeMs: state.nextStartAtMs ?? 0,
       ready:
         staged !== undefined &&

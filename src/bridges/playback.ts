@@ -20,7 +20,8 @@ export interface HostSeekRequest {
 }
 
 export const playback = {
-  playPause: request<readonly [], HostActionResult>('host:play-pause'),
+  /** `meansPlay`: the host has seen no song playing, so none is paused that has begun since. */
+  playPause: request<readonly [meansPlay?: boolean], HostActionResult>('host:play-pause'),
   playSongNow: request<readonly [song: string | DiscoveredResultSelection], HostActionResult>('host:play-song-now'),
   restartTrack: request<readonly [], HostActionResult>('host:restart-track'),
   getTimeline: request<readonly [], TimelineSnapshot>('host:get-timeline'),

@@ -94,7 +94,7 @@ async function steerPlayback(
   operation: PlaybackOperation,
 ): Promise<object> {
   const { playback } = state;
-  const playPause = () => transportActions.playPause(() => true);
+  const playPause = () => transportActions.playPause(() => true, false);
   /** Of a song that is just starting, or still on its way, nothing can be paused yet: it doesn't start. */
   const staySilent = async () => {
     if (underWay.has('playbackTransition', 'transportAction')) await executeHostCommand({ type: 'pause' }, false);

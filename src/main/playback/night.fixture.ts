@@ -235,7 +235,7 @@ async function playNight(seed: number): Promise<string | null> {
 
   /** As he was asked to, also when the song still can't start. */
   const pressPlay = async () => {
-    const answer = await services.transportActions.playPause(() => true);
+    const answer = await services.transportActions.playPause(() => true, true);
     tell(`  The host presses Play${answer.ok ? '' : `: ${answer.error}`}`);
   };
 

@@ -26,7 +26,7 @@ export function playbackAnswers({
   showAutomation,
 }: Uses<'playbackTimeline' | 'showAutomation' | 'transportActions'>): Answers<typeof playback> {
   return {
-    playPause: () => transportActions.playPause(() => true),
+    playPause: (meansPlay) => transportActions.playPause(() => true, meansPlay === true),
     playSongNow: (song) =>
       shortString(song) || isRecord(song)
         ? transportActions.playSongNow(song)

@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => trial.close());
 
-const press = () => actions.playPause(() => true);
+const press = () => actions.playPause(() => true, false);
 const status = () => trial.running.state.playback?.status;
 
 test('play, pause, and play again; a press while the last one still runs is the same press', async () => {
@@ -35,6 +35,12 @@ test('play, pause, and play again; a press while the last one still runs is the 
   await press();
   expect(status()).toBe('paused');
   await press();
+  expect(status()).toBe('playing');
+});
+
+test('Play pauses no song that has begun while the host reached for it', async () => {
+  await press();
+  expect(await actions.playPause(() => true, true)).toEqual({ ok: true });
   expect(status()).toBe('playing');
 });
 
@@ -181,7 +187,7 @@ test('a song that is stopped while it goes back to its beginning holds up nothin
 
 test('whoever may no longer ask changes nothing', async () => {
   let isAuthorized = true;
-  const pressed = actions.playPause(() => isAuthorized);
+  const pressed = actions.playPause(() => isAuthorized, false);
   isAuthorized = false;
   expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
   expect(status()).toBeUndefined();

@@ -20,7 +20,8 @@ const NEARLY_HERE_MS = 3000;
 /** The transport controls, wherever they are pressed. */
 export interface TransportActions {
   /** `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does. */
-  playPause(isAuthorized: () => boolean): Promise<HostActionResult>;
+  /** `meansPlay`: it pauses no song, also none that has begun by itself a moment ago. */
+  playPause(isAuthorized: () => boolean, meansPlay: boolean): Promise<HostActionResult>;
   /** Interrupts the song that plays. `song`: the id of a version, or what a page says of a song that was found. */
   playSongNow(song: string | object): Promise<HostActionResult>;
   restart(): Promise<HostActionResult>;
@@ -182,7 +183,7 @@ export function createTransportActions(
   };
 
   return {
-    async playPause(isAuthorized) {
+    async playPause(isAuthorized, meansPlay) {
       services.showAutomation.allowStaging();
       const { recovery } = song;
       const seen = running.state.playback;
@@ -192,7 +193,7 @@ export function createTransportActions(
         if (running.shuttingDown) return refused('The application is closing.');
         if (services.underWay.has('seek')) return refused('Wait for the current seek to finish.');
         const { playback } = running.state;
-        if (seen?.status === 'playing') {
+        if (seen?.status === 'playing' && !meansPlay) {
           if (playback?.generationId !== seen.generationId) {
             return refused('The active song changed. Review the player and try again.');
           }

@@ -15,7 +15,9 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
   }
   state.change({ playPauseRunning: true });
   try {
-    const reply = await (isSounding(state.current) ? silenced('song', bridge.playPause) : bridge.playPause());
+    const reply = await (isSounding(state.current)
+      ? silenced('song', () => bridge.playPause(false))
+      : bridge.playPause(true));
     if (!reply.ok) notices.show(...refusalNotice(reply));
   } catch (error) {
     notices.show(failureText(error), 'error');

@@ -10,6 +10,7 @@ const MOST_ANSWERS = 100;
 const MOST_BYTES = 20 * 1024 * 1024;
 /** Around the answers. */
 const HEAD_BYTES = 200;
+const KEY = /^[\da-f]{64}$/;
 
 export type AnswerKind = 'search' | 'status';
 
@@ -91,9 +92,10 @@ export class SavedAnswers {
     for (const entry of Array.isArray(stored.entries) ? stored.entries : []) {
       if (!isRecord(entry)) continue;
       const { key, kind, fetchedAt, value } = entry;
-      if (typeof key !== 'string' || (kind !== 'search' && kind !== 'status')) continue;
+      if (typeof key !== 'string' || !KEY.test(key) || (kind !== 'search' && kind !== 'status')) continue;
+      if (!isTime(fetchedAt) || !isRecord(value)) continue;
       // Without a network many a clock is wrong.
-      if (typeof fetchedAt === 'number' && isRecord(value)) this.#add(key, kind, value, Math.min(fetchedAt, now));
+      this.#add(key, kind, value, Math.min(fetchedAt, now));
     }
     this.#onDisk = new Set(this.#entries.values());
   }
@@ -112,4 +114,8 @@ export class SavedAnswers {
       return true;
     });
   }
+}
+
+function isTime(value: unknown): value is number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0;
 }

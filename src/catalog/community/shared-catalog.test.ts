@@ -1,4 +1,5 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -96,6 +97,47 @@ test('without a line the saved answer is there after a second, also in the next 
   service.trouble(SONGS, { answer: json({}, 503) });
   expect(await find()).toMatchObject({ status: 'ready', source: 'offline-cache' });
   expect((await find('guest')).status).toBe('unavailable');
+});
+
+test.each([
+  ['the public catalog', null, '.public', (origin: string) => `["public","${origin}"]`],
+  ['a private profile', 'a'.repeat(32), '', (origin: string) => `["${origin}","${'a'.repeat(32)}"]`],
+])('other programs can write and read the saved answers of %s', async (_, token, ending, scopeOf) => {
+  const hash = (text: string) => createHash('sha256').update(text).digest('hex');
+  const access = { origin: service.origin, token };
+  const place = file() + ending;
+  const age = { revision: '7', lastSuccess: 1, lastAttempt: null };
+  const page = { ...age, items: [SONG], nextCursor: null };
+  const summary = { ...age, recordCount: 7, searchableCount: 5 };
+  const entries = [
+    { key: hash('status'), kind: 'status', fetchedAt: 5, value: summary },
+    {
+      key: hash('{"q":"moon","artist":"","brand":"","cursor":null,"limit":50}'),
+      kind: 'search',
+      fetchedAt: 6,
+      value: page,
+    },
+  ];
+  const damaged = [
+    { ...entries[0], key: 'status' },
+    { ...entries[0], key: hash('soon'), fetchedAt: 0.5 },
+  ];
+  const content = { format: 1, scope: hash(scopeOf(service.origin)), entries };
+  mkdirSync(join(folder, 'cache'));
+  writeFileSync(place, JSON.stringify({ ...content, entries: [...damaged, ...entries] }));
+
+  const routes = token ? '/v1/catalog' : '/v1/catalog/public';
+  for (const route of ['tracks', 'status']) service.answer(`${routes}/${route}`, json({}, 503));
+  expect(await find(' moon ', null, access)).toMatchObject({ source: 'offline-cache', fetchedAt: 6, revision: '7' });
+  expect(await catalog.status(access, true)).toMatchObject({ source: 'cache', fetchedAt: 5, value: summary });
+
+  service.answer(`${routes}/tracks`, json({ items: [SONG], nextCursor: null, metadata: age }));
+  const { fetchedAt } = await catalog.search(access, '', { brand: 'karafun' }, null, true);
+  const key = hash('{"q":"","artist":"","brand":"karafun","cursor":null,"limit":50}');
+  const added = { key, kind: 'search', fetchedAt, value: page };
+  await expect
+    .poll(() => JSON.parse(readFileSync(place, 'utf8')))
+    .toEqual({ ...content, entries: [...entries, added] });
 });
 
 test('an answer that comes too late is kept for the next time', async () => {

@@ -52,6 +52,8 @@ type Reply = SharedPage | SharedSummary;
 
 interface Question<Value> {
   readonly kind: AnswerKind;
+  /** Its answer is saved under the hash of this text. */
+  readonly text: string;
   readonly path: string;
   readonly parse: (reply: unknown) => Value | null;
 }
@@ -66,8 +68,9 @@ export class SharedClient {
   #denials = 0;
 
   constructor(profile: CatalogProfile, file: string, closing: AbortSignal) {
+    const { origin, token } = profile;
     this.#profile = profile;
-    this.#saved = new SavedAnswers(file, hashOf([profile.origin, profile.token]));
+    this.#saved = new SavedAnswers(file, hashOf(JSON.stringify(token === null ? ['public', origin] : [origin, token])));
     this.#closing = closing;
   }
 
@@ -82,13 +85,13 @@ export class SharedClient {
   }
 
   status(): Promise<SharedAnswer<SharedSummary>> {
-    return this.#ask({ kind: 'status', path: '/status', parse: parseSharedSummary }, true);
+    return this.#ask({ kind: 'status', text: 'status', path: '/status', parse: parseSharedSummary }, true);
   }
 
   async #ask<Value extends Reply>(question: Question<Value>, keeps: boolean): Promise<SharedAnswer<Value>> {
     const denials = this.#denials;
     const fresh = this.#askAnew(question, keeps);
-    const saved = await this.#saved.get(question.kind, hashOf(question.path));
+    const saved = await this.#saved.get(question.kind, hashOf(question.text));
     // Saved are all members side by side.
     const value = saved && question.parse({ metadata: saved.value, ...saved.value });
     if (!value) return fresh;
@@ -117,7 +120,7 @@ export class SharedClient {
     }
     this.#denied = null;
     const fetchedAt = Date.now();
-    const saving = keeps && this.#saved.put(question.kind, hashOf(question.path), reply, fetchedAt);
+    const saving = keeps && this.#saved.put(question.kind, hashOf(question.text), reply, fetchedAt);
     const cachePersisted = await Promise.race([saving, wait(SAVING_MS, true, { ref: false })]);
     const stale = reply.lastSuccess === null || fetchedAt - reply.lastSuccess > FRESH_MS;
     return (
@@ -164,7 +167,13 @@ export class SharedClient {
 function searchFor({ query, artist, brandSlug, cursor }: SharedQuery, songs: number): Question<SharedPage> {
   const values = new URLSearchParams({ q: query, limit: String(songs) });
   for (const [name, value] of Object.entries({ artist, brand: brandSlug, cursor })) if (value) values.set(name, value);
-  return { kind: 'search', path: `/tracks?${values}`, parse: (reply) => parseSharedPage(reply, songs) };
+  return {
+    kind: 'search',
+    // Other programs find saved answers by it, too: its members keep their names and their order.
+    text: JSON.stringify({ q: query, artist, brand: brandSlug, cursor, limit: songs }),
+    path: `/tracks?${values}`,
+    parse: (reply) => parseSharedPage(reply, songs),
+  };
 }
 
 export function troubleOfReply(status: number): SharedTrouble {
@@ -179,6 +188,6 @@ function isPassing(status: SharedTrouble | 'ready'): boolean {
   return status === 'unavailable' || status === 'timed-out' || status === 'rate-limited';
 }
 
-function hashOf(value: unknown): string {
-  return createHash('sha256').update(JSON.stringify(value)).digest('hex');
+function hashOf(text: string): string {
+  return createHash('sha256').update(text).digest('hex');
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdtempDisposableSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempDisposableSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -37,4 +37,38 @@ test.skipIf(process.platform === 'win32').each([
   const environment = { ...process.env, PATH: [folder.path, process.env.PATH].join(delimiter) };
   const output = execFileSync('bash', ['-c', script], { encoding: 'utf8', env: environment });
   expect(output).toBe(`${asked}\n${offered}\n`);
+});
+
+/** Bash itself says which part of a word it replaces. Ctrl+X and Q keep what Tab has made of the line. */
+test.skipIf(process.platform !== 'linux').each([
+  ['--profile-dir="d', '@directory=--profile-dir=', '--profile-dir="d2/'],
+  ["--profile-dir='my so", '@directory=--profile-dir=', "--profile-dir='my songs'/"],
+  [String.raw`--profile-dir=my\ so`, '@directory=--profile-dir=', String.raw`--profile-dir=my\ songs/`],
+  [String.raw`--discovery=at\ 20:0`, '@file=--discovery=', String.raw`--discovery=at\ 20:00 `],
+  ['--discovery="it\'s', '@file=--discovery=', '--discovery="it\'s" '],
+  ['--format="j', '--format=json', '--format="json" '],
+])('after %s and Tab the line of bash is right', (typed, answer, completed) => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'completion-'));
+  const inFolder = (name: string) => join(folder.path, name);
+  for (const name of ['d2', 'my songs']) mkdirSync(inFolder(name));
+  for (const name of ['at 20:00', "it's"]) writeFileSync(inFolder(name), '');
+  // It knows options only without quotes.
+  const tool = `#!/bin/sh\ncase $2 in @cursor=--*=[!\\"\\']*) echo '${answer}';; esac\n`;
+  writeFileSync(inFolder('melvane-cli'), tool, { mode: 0o755 });
+  const keep = `bind -x '"\\C-xq": printf %s "$READLINE_LINE" >line; READLINE_LINE='`;
+  writeFileSync(inFolder('start'), `${COMPLETION_SCRIPTS.bash}\n${keep}\n`);
+  // In a session and a home of its own it leaves the terminal of the tests alone, and the user's history.
+  execFileSync('setsid', ['--wait', 'bash', '--rcfile', 'start', '-i'], {
+    cwd: folder.path,
+    input: `melvane-cli ${typed}\t\x18qexit\n`,
+    stdio: ['pipe', 'ignore', 'ignore'],
+    env: {
+      ...process.env,
+      HOME: folder.path,
+      PATH: [folder.path, process.env.PATH].join(delimiter),
+      INPUTRC: '/dev/null',
+      TERM: 'dumb',
+    },
+  });
+  expect(readFileSync(inFolder('line'), 'utf8')).toBe(`melvane-cli ${completed}`);
 });

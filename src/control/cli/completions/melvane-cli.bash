@@ -19,8 +19,10 @@ _melvane_cli_complete() {
     words[${#words[@]} - 1]+=$line
   fi
   local current=${words[${#words[@]} - 1]}
-  # Bash replaces only what comes after the last such sign.
+  # Bash replaces only what comes after the last such sign, or after a quote that is still open.
   local kept=${current%"$2"}
+  kept=${kept%[\"\']}
+  current=$kept$2
 
   COMPREPLY=()
   local answer inline=''
@@ -38,7 +40,8 @@ _melvane_cli_complete() {
   esac
   while IFS= read -r word; do
     word=$inline$word
-    COMPREPLY+=("${word#"$kept"}")
+    # What is offered has no backslashes.
+    COMPREPLY+=("${word#"${kept//\\/}"}")
   done <<<"$answer"
 }
 complete -F _melvane_cli_complete melvane-cli

@@ -38,3 +38,10 @@ test('a packaged build is known by its resources, and has its profile under the 
   vi.unstubAllEnvs();
   expect(packaged).toMatchObject({ packaged: true, resourcesFolder: '/opt/tarnwick-melvane/resources' });
 });
+
+test('started by a relative path, a packaged build knows its resources by their whole path', () => {
+  vi.stubEnv('MELVANE_RESOURCES', './opt/resources');
+  const { resourcesFolder } = readApplicationFacts(resolve(import.meta.dirname, '../..'));
+  vi.unstubAllEnvs();
+  expect(resourcesFolder).toBe(join(process.cwd(), 'opt/resources'));
+});

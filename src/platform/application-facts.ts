@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { isAbsolute, join, relative } from 'node:path';
+import { isAbsolute, join, relative, resolve } from 'node:path';
 import { readSmallFileNow } from '../machine/read-file.ts';
 import { type Environment, findApplicationDataFolder, findCacheFolder } from '../machine/system-folders.ts';
 import { isRecord } from '../shared/record.ts';
@@ -13,7 +13,8 @@ import type { ApplicationFacts } from './application.ts';
 export function readApplicationFacts(applicationFolder: string): ApplicationFacts {
   const { name, version } = readPackage(join(applicationFolder, 'package.json'));
   const applicationDataFolder = findApplicationDataFolder(process.platform, process.env, homedir());
-  const packagedResources = process.env.MELVANE_RESOURCES || null;
+  // Started by a relative path, the launcher gives a relative one.
+  const packagedResources = process.env.MELVANE_RESOURCES ? resolve(process.env.MELVANE_RESOURCES) : null;
   return {
     packaged: packagedResources !== null,
     version,

@@ -347,6 +347,37 @@ test.each<[string, string, Trouble['answer'], string, InternetRoomStatus['state'
   expect(client.status().state).toBe('online');
 });
 
+test.each<[string, Trouble['answer'], string]>([
+  ['gives no new access just then', json(429, {}), 'Room access is temporarily limited.'],
+  ['fails', SORRY, NO_ROOM],
+  ['is gone', 'cut', NO_ROOM],
+])('a relay that has forgotten this computer and %s leaves nothing to end', async (_, answer, sentence) => {
+  await client.start({ slug: 'friday' });
+  await client.stop();
+  await relay.trouble('/v1/relay/host/open', { answer: json(401, {}), times: 1 });
+  await relay.trouble('/v1/mobile/hosts', { answer });
+  await expect(client.start({ slug: 'friday' })).rejects.toThrow(sentence);
+  expect(client.status().state).toBe('stopped');
+  await relay.trouble('/v1/mobile/hosts', null);
+  await client.start({ slug: 'friday' });
+  expect(client.status().state).toBe('online');
+});
+
+test.each<[string, Trouble | null]>([
+  ['is open', null],
+  ['may be open', { answer: SORRY, isDone: true, times: 1 }],
+])('a room that %s is not given up when the relay has forgotten this computer', async (_, trouble) => {
+  await relay.trouble('/v1/relay/host/open', trouble);
+  await client.start({ slug: 'friday' }).catch(() => {});
+  await relay.trouble('/v1/relay/host/', { answer: json(401, {}) });
+  await relay.trouble('/v1/mobile/hosts', { answer: json(429, {}) });
+  await expect(client.stop()).rejects.toThrow('Session cleanup is incomplete.');
+  expect(await lookup()).toBe(200);
+  await relay.trouble('/v1/', null);
+  await client.stop();
+  expect(await lookup()).toBe(404);
+});
+
 const TO_END = 'The session needs to be ended before it can reconnect.';
 
 test.each<[string, Trouble, string[]]>([

@@ -14,6 +14,9 @@ const LONGEST_PAUSE_MS = 60 * 60 * 1000;
 const UNREADABLE_PROOF =
   'Could not open private room storage on this device. Check that your Melvane profile is writable.';
 
+/** There is no new access: the relay has not heard what was to be asked with it. */
+export class NoNewAccess extends RelayFailure {}
+
 interface Grant {
   readonly token: string;
   readonly expiresAt: number;
@@ -97,7 +100,9 @@ export class RelayAccess {
     try {
       return await this.#renew(signal);
     } catch (error) {
-      throw error instanceof RelayFailure && error.code > 0 ? error : new RelayFailure(true, 0, error);
+      const { retryable, code } =
+        error instanceof RelayFailure && error.code > 0 ? error : { retryable: true, code: 0 };
+      throw new NoNewAccess(retryable, code, error);
     }
   }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { RelayAccess } from './relay-access.ts';
+import { NoNewAccess, type RelayAccess } from './relay-access.ts';
 import { type RelayRoom, readRoom } from './relay-records.ts';
 import { RelayFailure } from './relay-requests.ts';
 
@@ -39,7 +39,8 @@ export class RoomOnRelay {
     try {
       await this.#open(OPEN_MS, signal);
     } catch (error) {
-      if (error instanceof RelayFailure && !error.retryable && error.code >= 400) this.#isUncertain = false;
+      const isRefused = error instanceof RelayFailure && !error.retryable && error.code >= 400;
+      if (isRefused || error instanceof NoNewAccess) this.#isUncertain = false;
       throw error;
     }
   }

@@ -278,6 +278,40 @@ test('a form that is all the guest sees stays when songs come, and when the sear
   expect(await topOf('Song title')).toBe(top);
 });
 
+test.each([
+  [390, 844],
+  [844, 390],
+  [360, 400],
+  [195, 422],
+])('nor does it run away when the head covers the songs before it, on a page of %i × %i', async (width, height) => {
+  await page.setViewport({ ...PHONE_SIZE, width, height });
+  await joinAs('Ann');
+  room.found = Array.from({ length: 20 }, (_, place) => `Moon ${place}`);
+  await page.type('[type=search]', 'kettle');
+  await find('Request Moon 19');
+  await page.$eval('.missing', (form) => form.scrollIntoView());
+  const top = await topOf('Song title');
+  expect(top).toBeLessThan(height);
+  room.found = [...room.found, ...Array.from({ length: 40 }, (_, place) => `Tide ${place}`)];
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await find('Request Tide 39');
+  expect(await topOf('Song title')).toBe(top);
+});
+
+test('who asks for more songs sees them, also when the head covers those before', async () => {
+  await joinAs('Ann');
+  const more = await find('Load more songs');
+  await more.evaluate((button) => {
+    button.scrollIntoView();
+    scrollBy(0, -70);
+  });
+  const top = await topOf('Load more songs');
+  await more.tap();
+  const next = await page.waitForSelector('.songs li:nth-child(51)');
+  await nextPicture();
+  expect(await next?.evaluate((song) => song.getBoundingClientRect().top)).toBeCloseTo(top, -2);
+});
+
 test('who scrolls a little while nothing is found yet reads on from the first songs', async () => {
   await joinAs('Ann');
   await page.type('[type=search]', 'moon');

@@ -11,14 +11,22 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
   useEffect(() => {
     const songs = library.current;
     const list = songs?.querySelector('ul');
+    const field = songs?.querySelector<HTMLElement>('.search');
     // The oldest phones can't tell.
-    if (!page.current || !songs || !list || !('ResizeObserver' in window)) return;
-    const placeNow = () => ({
-      top: songs.offsetTop,
-      lastSong: list.offsetTop + list.offsetHeight,
-      more: songs.querySelector<HTMLElement>('.more')?.offsetTop,
-      end: songs.offsetTop + songs.offsetHeight,
-    });
+    if (!page.current || !songs || !list || !field || !('ResizeObserver' in window)) return;
+    const placeNow = () => {
+      const more = songs.querySelector<HTMLElement>('.more');
+      const last = more ?? list.querySelector<HTMLElement>('li:last-child') ?? list;
+      return {
+        top: songs.offsetTop,
+        /** Of the last song, or of the button for more. Who sees less than half of it doesn't look at it. */
+        lastMiddle: last.offsetTop + last.offsetHeight / 2,
+        more: more?.offsetTop,
+        end: songs.offsetTop + songs.offsetHeight,
+      };
+    };
+    /** The page's head stays, and the search field under it: both cover songs. */
+    const coveredHeight = () => Number.parseFloat(getComputedStyle(field).top) + field.offsetHeight;
     let place = placeNow();
     let scrolled = scrollY;
     let used: Element | null = null;
@@ -42,7 +50,9 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
       const scrolledBefore = isAtEnd ? Math.max(scrolled, scrollY) : scrollY;
       const isUsed = used !== null && follows(songs, used) && topOf(used) - growth < scrolledBefore + seenHeight();
       let moved = 0;
-      const isAlone = before.lastSong < scrolledBefore && before.end < scrolledBefore + innerHeight / 2;
+      const seenFrom = scrolledBefore + coveredHeight();
+      const seenMiddle = (seenFrom + scrolledBefore + innerHeight) / 2;
+      const isAlone = before.lastMiddle < seenFrom && before.end < seenMiddle;
       if (isUsed || isAlone) moved = growth;
       else if (before.top < scrolledBefore + innerHeight) moved = place.top - before.top;
       if (moved < 0) moved = Math.min(0, moved + scrolledBefore - scrollY);

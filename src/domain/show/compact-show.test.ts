@@ -34,3 +34,12 @@ test('leaves receipts alone that it cannot read', () => {
   };
   expect(compactShow(damaged)).toBe(damaged);
 });
+
+test('puts away copies of the points ledger’s receipts that were stored among those of the commands', () => {
+  const show = drivenShow();
+  show.play(addSinger('ann'), addSong('v'), request('a', 'ann', 'v'));
+  const { state } = show;
+  const mixed = { ...state, receipts: [...JSON.parse(JSON.stringify(state.points?.receipts)), ...state.receipts] };
+  expect(mixed.receipts.length).toBeGreaterThan(state.receipts.length);
+  expect(compactShow(mixed)).toEqual(compactShow(state));
+});

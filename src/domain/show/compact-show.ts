@@ -8,10 +8,16 @@ import type { CommandReceipt, PointsLedger, PointsPerformance, PointsReceipt, Sh
  * only together with a new epoch: a command that is sent again within a launch is recognised by its content.
  */
 export function compactShow(state: ShowState): ShowState {
-  const receipts = mapChanged(state.receipts, compactReceipt);
+  const receipts = mapChanged(receiptsOfCommands(state), compactReceipt);
   const points = state.points && compactLedger(state.points);
   if (receipts === state.receipts && points === state.points) return state;
   return { ...state, receipts, ...(points && { points }) };
+}
+
+/** Some stored shows hold copies of the points ledger's receipts in their place. */
+function receiptsOfCommands({ receipts }: ShowState): readonly CommandReceipt[] {
+  const own = receipts.filter((receipt) => !(isRecord(receipt) && 'event' in receipt));
+  return own.length === receipts.length ? receipts : own;
 }
 
 function compactLedger(ledger: PointsLedger): PointsLedger {

@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { compactShow } from '../../domain/show/compact-show.ts';
 import { createInitialState } from '../../domain/show/initial-state.ts';
-import type { QueueRequest, ShowState } from '../../domain/show/state.ts';
+import type { PointsPerformance, QueueRequest, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import { ShowText } from './show-text.ts';
 
@@ -14,6 +14,11 @@ function version(index: number, title: string): LibraryVersion {
 
 function request(index: number, status: QueueRequest['status']): QueueRequest {
   return { id: `request-${index}`, singerId: null, versionId: 'version-1', status, round: null, order: null };
+}
+
+function performance(generationId: string): PointsPerformance {
+  const nobody = { performers: [], applauseCount: 0, applauders: [], singerApplause: [] };
+  return { generationId, ...nobody, eligibleListeners: ['a'], finished: true };
 }
 
 type Change = (state: ShowState) => Partial<ShowState>;
@@ -60,9 +65,25 @@ const change: fc.Arbitrary<Change> = fc.oneof(
         policy: { ...policy, excludeVersionIds: [id] },
       }),
   ),
+  fc.constant<Change>(({ receipts }) => ({
+    receipts: [
+      ...receipts,
+      { id: `command-${receipts.length}`, fingerprint: '{}', outcome: { ok: true, revision: 1 } },
+    ],
+  })),
   fc.constant<Change>(({ points }) => {
-    const accounts = [...(points?.accounts ?? []), { singerId: 'a', points: 1, credits: 0 }];
-    return { points: { version: 1, showId: 'show', accounts, performances: [], receipts: [] } };
+    const { accounts, performances, receipts } = points ?? { accounts: [], performances: [], receipts: [] };
+    const generationId = `generation-${performances.length}`;
+    const event = JSON.stringify({ type: 'start', eventId: generationId, generationId, participants: ['a'] });
+    return {
+      points: {
+        version: 1,
+        showId: 'show',
+        accounts: [...accounts, { singerId: 'a', points: 1, credits: 0 }],
+        performances: [...performances, performance(generationId)],
+        receipts: [...receipts, { id: generationId, event }],
+      },
+    };
   }),
 );
 

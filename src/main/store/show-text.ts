@@ -22,10 +22,13 @@ export class ShowText {
       lists.length !== this.#lists.length ||
       lists.some(({ head }, index) => !this.#lists[index]?.head.equals(head))
     ) {
-      const known = this.#lists;
-      this.#lists = lists.map(
-        ({ head }) => known.find((list) => list.head.equals(head)) ?? { head, text: new ListText() },
-      );
+      const known = [...this.#lists];
+      this.#lists = lists.map(({ head }) => {
+        // Each once: the commands and the points ledger both have receipts, with the same text before them.
+        const at = known.findIndex((list) => list.head.equals(head));
+        const [list] = at === -1 ? [] : known.splice(at, 1);
+        return list ?? { head, text: new ListText() };
+      });
       this.#bytes = Buffer.alloc(0);
     }
     for (const [index, { entries }] of lists.entries()) this.#lists[index]?.text.write(entries);

@@ -76,6 +76,11 @@ const singersIn = (path: string) => {
   }
 };
 
+const changed = (sql: string) => (path: string) => {
+  using db = new DatabaseSync(path);
+  db.exec(sql);
+};
+
 test('a session comes back as it was saved, and the show that it replaced can be loaded again', async () => {
   const { restoredShow, arguments: next } = await restoreEarlierShow();
   expect(next).toEqual(['--settings', '--after-show-restore']);
@@ -90,6 +95,35 @@ test('a session comes back as it was saved, and the show that it replaced can be
   expect(await host.ask(sessions.restoreShow)).toEqual({ status: 'restarting' });
   await (restart as Restart | null)?.restoredShow?.install(closeStore);
   expect(singersIn(profile('show.sqlite'))).toEqual(['Ann', 'Bea']);
+});
+
+test.each<readonly [how: string, trigger: string]>([
+  ['lists no columns', 'ON playlist_items BEGIN INSERT OR IGNORE INTO playlist_activity VALUES (NEW.version_id); END'],
+  [
+    'does nothing on a conflict',
+    `ON playlist_items BEGIN
+      INSERT INTO playlist_activity (version_id) VALUES (NEW.version_id) ON CONFLICT DO NOTHING;
+    END`,
+  ],
+  ['does harm to another table', 'ON media BEGIN DELETE FROM media; END'],
+])('a show comes back with our trigger when its own by that name %s', async (_, trigger) => {
+  const triggers = () => {
+    using db = new DatabaseSync(profile('show.sqlite'));
+    return db.prepare("SELECT name, sql FROM sqlite_schema WHERE type = 'trigger'").all();
+  };
+  const ours = triggers();
+  changed(`
+    DROP TRIGGER remember_playlist_addition;
+    CREATE TRIGGER remember_playlist_addition AFTER INSERT ${trigger};
+  `)(profile('show.sqlite'));
+  await (await restoreEarlierShow()).restoredShow?.install(closeStore);
+  expect(singersIn(profile('show.sqlite'))).toEqual(['Ann']);
+  expect(triggers()).toEqual(ours);
+
+  const [kept = ''] = readdirSync(profile('show-restore-backups'));
+  const before = await stageRestore(join(profile('show-restore-backups'), kept), host.running.profileFolder);
+  expect(before.summary.singers).toBe(2);
+  await before.discard();
 });
 
 test('a session is looked for where the last one was saved', async () => {
@@ -130,11 +164,6 @@ test.each<readonly [what: string, disturb: () => Disposable | undefined]>([
   expect(singersIn(profile('show.sqlite'))).toEqual(['Ann', 'Bea']);
   expect(leftovers()).toEqual([]);
 });
-
-const changed = (sql: string) => (path: string) => {
-  using db = new DatabaseSync(path);
-  db.exec(sql);
-};
 
 test.each<readonly [what: string, spoil: (path: string) => void]>([
   ['a text', (path) => writeFileSync(path, 'Dear host, this is no show at all.')],

@@ -6,7 +6,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { refuseDamage } from '../store/damage-check.ts';
 import { migrateShowSchema } from '../store/migration.ts';
-import { remembersPlaylistAddition } from '../store/playlist-activity.ts';
+import { dropPlaylistActivityTrigger } from '../store/playlist-activity.ts';
 import { SHOW_SCHEMA_VERSION } from '../store/schema.ts';
 import { schemaVersion } from '../store/schema-check.ts';
 import { openRestingShowFile, openShowFile } from '../store/show-file.ts';
@@ -68,6 +68,7 @@ async function copy(chosen: string, staged: string): Promise<void> {
 
 function bringUpToDate(staged: string): ShowSnapshotSummary {
   using db = openShowFile(staged, { readOnly: false });
+  dropPlaylistActivityTrigger(db);
   refuseForeignDefinitions(db);
   const summary = inspectShowSnapshot(db);
   if (schemaVersion(db) === SHOW_SCHEMA_VERSION) {
@@ -81,9 +82,13 @@ function bringUpToDate(staged: string): ShowSnapshotSummary {
 
 /** Whatever a file defines beyond the tables of a show would act in the host's show from then on. */
 function refuseForeignDefinitions(db: DatabaseSync): void {
-  const others = db.prepare("SELECT 1 FROM pragma_table_list WHERE schema = 'main' AND type <> 'table' LIMIT 1").get();
-  const triggers = db.prepare("SELECT sql FROM sqlite_schema WHERE type = 'trigger'").all();
-  if (others !== undefined || !triggers.every(({ sql }) => remembersPlaylistAddition(String(sql)))) {
+  const others = db
+    .prepare(
+      `SELECT 1 FROM pragma_table_list WHERE schema = 'main' AND type <> 'table'
+        UNION ALL SELECT 1 FROM sqlite_schema WHERE type = 'trigger' LIMIT 1`,
+    )
+    .get();
+  if (others !== undefined) {
     throw new Refusal('The backup has definitions that are not part of the Melvane schema.');
   }
 }

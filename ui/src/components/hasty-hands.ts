@@ -37,7 +37,8 @@ export function calmHastyHands(region: HTMLElement | Document | null): (() => vo
   };
 }
 
-function isSoonAfter(last: MouseEvent, event: MouseEvent): boolean {
+/** By the same hand, before it has seen what the last one did. */
+export function isSoonAfter(last: Event, event: Event): boolean {
   return event.timeStamp - last.timeStamp < SAME_PRESS_MS;
 }
 

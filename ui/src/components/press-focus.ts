@@ -1,3 +1,5 @@
+import { isSoonAfter } from './hasty-hands.ts';
+
 const PRESSED = 'button, summary, a[href]';
 /** A slider moves by other keys. */
 const TAKES_SPACE = `${PRESSED}, input:not([type=range]), select, textarea`;
@@ -43,14 +45,45 @@ export function keepHeldKeysInPlace(): void {
 }
 
 /**
+ * Enter pressed again before the hand has paused is only for the list or dialog that got the first one: a dialog may have
+ * opened or closed since, or a song been found. After another key or a click it is meant.
+ */
+export function keepDoublePressesInPlace(): void {
+  let last: Event | null = null;
+  let meantFor: Element | null = null;
+  const pause = () => {
+    last = null;
+  };
+  addEventListener('pointerdown', pause, true);
+  addEventListener(
+    'keydown',
+    (event) => {
+      // Who holds it down isn't hasty.
+      if (event.key !== 'Enter' || event.repeat) return pause();
+      const place = event.target instanceof Element ? event.target.closest('dialog, [role=listbox]') : null;
+      if (!last || !isSoonAfter(last, event)) meantFor = place;
+      last = event;
+      if (place === meantFor) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+}
+
+/**
  * The second half of a double-click is only for the layer that got the first: a dialog may have closed or opened since, and
  * keeps its focus.
  */
 export function keepDoubleClicksInPlace(): void {
   let meantFor: Element | null = null;
+  let third: Event | null = null;
   const press = (event: MouseEvent) => {
     const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
-    if (event.detail < 2) meantFor = layer;
+    if (event.detail > 2) third = event;
+    // Where the system counts to three, the fourth click is a first one again.
+    const isFourth = event.detail === 1 && third !== null && isSoonAfter(third, event);
+    if (event.detail < 2 && !isFourth) meantFor = layer;
     if (layer === meantFor) return;
     event.preventDefault();
     event.stopImmediatePropagation();

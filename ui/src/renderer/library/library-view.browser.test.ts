@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { clickAgain } from '../../../../test/host-page/click-again.ts';
+import { takeHandClock } from '../../../../test/host-page/hand-clock.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -69,6 +70,39 @@ test('Enter that is held down opens the dialog, or sends it, and no more; a seco
   await hold('body:not(:has(dialog))');
   expect(await page.$('dialog')).toBeNull();
   expect(await queued()).toBe(before + 1);
+});
+
+test('Enter pressed twice at once neither sends the dialog that it opens nor opens the one that it sends', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('song oona');
+  const queued = () => page.evaluate(() => qmr.getState().then(({ requests }) => requests.length));
+  const before = await queued();
+  const hand = await takeHandClock(page);
+  await press('ArrowDown', 'Enter', 'Enter', 'B');
+  await page.waitForSelector('dialog select:focus');
+  expect(await queued()).toBe(before);
+  expect(await page.$eval('dialog select', (list) => list.selectedOptions[0]?.label)).toBe('Big Dave');
+  await press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  await press('Enter', 'Enter');
+  expect(await page.$('dialog')).toBeNull();
+  expect(await queued()).toBe(before + 1);
+  await hand.pause();
+  await press('Enter');
+  await page.waitForSelector('dialog select:focus');
+});
+
+test('however often a song is clicked at once, the name that is typed next reaches the dialog', async () => {
+  const { page, load } = host;
+  await load(START);
+  await find('song oona');
+  const title = await page.$(`${ROWS} [dir]`);
+  const { x = 0, y = 0 } = (await title?.boundingBox()) ?? {};
+  await takeHandClock(page);
+  // Some systems count to three, and begin anew.
+  for (const count of [3, 2]) await page.mouse.click(x + 5, y + 5, { count });
+  expect(await page.$('dialog select:focus')).not.toBeNull();
 });
 
 test('who is quicker than the search gets what he has typed, never a song that was found before', async () => {

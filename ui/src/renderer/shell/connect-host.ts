@@ -1,5 +1,10 @@
 import { follow } from '../../components/live-record.ts';
-import { keepDoubleClicksInPlace, keepFocusFromMouse, keepHeldKeysInPlace } from '../../components/press-focus.ts';
+import {
+  keepDoubleClicksInPlace,
+  keepDoublePressesInPlace,
+  keepFocusFromMouse,
+  keepHeldKeysInPlace,
+} from '../../components/press-focus.ts';
 import { followCollections } from '../collections/follow-collections.ts';
 import { failureText } from '../host/action-runner.ts';
 import { markAppearance } from '../host/appearance.ts';
@@ -72,6 +77,8 @@ export function connectHost(host: Host): void {
   markAppearance(state);
   listenToKeys(host);
   keepFocusFromMouse();
+  // It has to see the held keys, too.
+  keepDoublePressesInPlace();
   keepHeldKeysInPlace();
   keepDoubleClicksInPlace();
   void comeIntoSight(host);

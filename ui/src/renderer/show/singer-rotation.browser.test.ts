@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { takeHandClock } from '../../../../test/host-page/hand-clock.ts';
 import { type OpenHostPage, openHostPage } from '../../../../test/host-page/open-host-page.ts';
 
 const START = { show: 'small', settings: {}, width: 1440, height: 900 } as const;
@@ -189,17 +190,40 @@ test('a request gets another song out of 50,000', async () => {
   expect(chosen).toContain(await page.$eval('aside [data-row="0"] span[dir=auto]', (title) => title.textContent));
 });
 
-test('Enter after the words for another song goes to it, and saves nothing before the host does', async () => {
-  const { page, load } = host;
-  await load(START);
+const findReplacement = async (words: string) => {
+  const { page } = host;
   await page.click('aside [data-row="1"]', { button: 'right' });
   await click('Edit track or singer…');
   await page.focus('dialog input[type=search]');
-  await page.keyboard.type('fog');
+  await page.keyboard.type(words);
+};
+
+test('Enter after the words for another song goes to it, and saves nothing before the host does', async () => {
+  const { page, load } = host;
+  await load(START);
+  await findReplacement('fog');
   await press('Enter');
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Ida Pell — Fog');
   expect(await page.$eval('dialog [aria-selected=true]', (row) => row.textContent)).toBe('Ida Pell — Fog');
   await click('Save request');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
+});
+
+test('Enter on the song that was found saves it, once the host has had time to read it', async () => {
+  const { page, load } = host;
+  await load(START);
+  const song = () => page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent);
+  const before = await song();
+  await findReplacement('fog');
+  const hand = await takeHandClock(page);
+  await press('Enter', 'Enter');
+  expect([await page.$eval('dialog :focus', (row) => row.textContent), await song()]).toEqual([
+    'Ida Pell — Fog',
+    before,
+  ]);
+  await hand.pause();
+  await press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  expect(await song()).toBe('Fog');
 });

@@ -185,7 +185,8 @@ test('who is typed into the list of singers sings, and is added when no name the
     };
     await expect.poll(last).toBe(name);
     await page.waitForFunction(() => !document.querySelector('dialog'));
-    // The focus is on the song again.
+    // The focus is on the song again. Without another key in between Enter would count as pressed twice.
+    await page.keyboard.press('Home');
     await page.keyboard.press('Enter');
   }
   const added = (await state()).singers.slice(known).map(({ name }) => name);

@@ -37,6 +37,12 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
     const wanted = found.find(({ id }) => id === versionId) ?? found[0];
     if (wanted) list.current?.focusRow(offered.indexOf(wanted));
   };
+  /** As in the lists of singers, where the browser does it. */
+  const sendChosen = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    event.currentTarget.closest('form')?.requestSubmit();
+  };
   return (
     <>
       <TextField
@@ -58,6 +64,7 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
           places={places}
           chosenId={isAvailable ? versionId : NO_SONG.id}
           onChoose={onChoose}
+          onKeyDown={sendChosen}
           row={({ id, text }, place) => <SongRow key={id} text={text} {...place} />}
         />
       </div>

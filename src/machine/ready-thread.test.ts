@@ -15,7 +15,10 @@ import { answerOrders } from '${new URL('./ready-thread.ts', import.meta.url)}';
 import { Refusal } from '${new URL('../shared/refusal.ts', import.meta.url)}';
 answerOrders((order, tell) => {
   for (const news of ['soon', 'now']) tell(news);
-  if (order === 'refuse') throw new Refusal('Not today.');
+  if (order === 'refuse') {
+    const cause = Object.assign(new Error('Rain.'), { code: 'WET' });
+    throw Object.assign(new Refusal('Not today.', { cause }), { code: 'CLOSED' });
+  }
   if (order === 'fail') readFileSync('/nowhere');
   if (order === 'leave') process.exit();
   return order === 'wait' ? new Promise(() => {}) : threadId;
@@ -32,7 +35,9 @@ test('one thread answers order after order, brings news and failures across, and
   const news: string[] = [];
   const first = await thread.ask('who', null, (one) => news.push(one));
   expect(news).toEqual(['soon', 'now']);
-  await expect(thread.ask('refuse', null)).rejects.toThrow(new Refusal('Not today.'));
+  const refused = await thread.ask('refuse', null).catch((error: unknown) => error);
+  expect(refused).toBeInstanceOf(Refusal);
+  expect(refused).toMatchObject({ message: 'Not today.', code: 'CLOSED', cause: { message: 'Rain.', code: 'WET' } });
   expect(await thread.ask('fail', null).then(() => 'fine', errorCode)).toBe('ENOENT');
   expect(await thread.ask('who', null)).toBe(first);
 

@@ -3,11 +3,12 @@ import { parentPort, Worker } from 'node:worker_threads';
 import { Refusal } from '../shared/refusal.ts';
 import { threadEnvironment } from './run-in-thread.ts';
 
-/** What an error has beyond its message would be lost on the way. */
+/** An error as it crosses over: its class, its codes and those of its cause would be lost on the way. */
 interface ThreadFailure {
   readonly isRefusal: boolean;
   readonly message: string;
   readonly codes: Readonly<Record<string, unknown>>;
+  readonly cause: ThreadFailure | null;
 }
 
 type ThreadReply<Answer> = { readonly answer: Answer } | { readonly failure: ThreadFailure };
@@ -66,8 +67,7 @@ export class ReadyThread<Order, Answer, News = never> {
     if (this.#ready || ends !== this.#ends) void thread.terminate();
     else this.#keep(thread);
     if ('answer' in reply) return reply.answer;
-    const { isRefusal, message, codes } = reply.failure;
-    throw isRefusal ? new Refusal(message) : Object.assign(new Error(message), codes);
+    throw errorOf(reply.failure);
   }
 
   /** With all that its module has kept. What is being answered ends after its answer. */
@@ -112,14 +112,27 @@ export function answerOrders<Order, Answer, News = never>(
 ): void {
   const tell = (news: News) => parentPort?.postMessage({ news });
   parentPort?.on('message', async (order: Order) => {
-    const reply = await Promise.try(answer, order, tell).then((given) => ({ answer: given }), failureOf);
+    const reply = await Promise.try(answer, order, tell).then(
+      (given) => ({ answer: given }),
+      (error: unknown) => ({ failure: failureOf(error) }),
+    );
     parentPort?.postMessage(reply, 'answer' in reply ? handedOver(reply.answer) : []);
   });
 }
 
-function failureOf(error: unknown): { readonly failure: ThreadFailure } {
-  if (!(error instanceof Error)) return { failure: { isRefusal: false, message: String(error), codes: {} } };
-  const { message, stack } = error;
+function failureOf(error: unknown): ThreadFailure {
+  if (!(error instanceof Error)) return { isRefusal: false, message: String(error), codes: {}, cause: null };
+  const { name, message, stack, cause } = error;
   const codes = Object.fromEntries(Object.entries(error).filter(([, value]) => typeof value !== 'object'));
-  return { failure: { isRefusal: error instanceof Refusal, message, codes: { ...codes, stack } } };
+  return {
+    isRefusal: error instanceof Refusal,
+    message,
+    codes: { ...codes, name, stack },
+    cause: cause ? failureOf(cause) : null,
+  };
+}
+
+function errorOf({ isRefusal, message, codes, cause }: ThreadFailure): Error {
+  const options = cause ? { cause: errorOf(cause) } : {};
+  return Object.assign(isRefusal ? new Refusal(message, options) : new Error(message, options), codes);
 }

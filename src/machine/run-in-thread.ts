@@ -16,9 +16,9 @@ export async function runInThread<Result>(module: URL, given: unknown): Promise<
   }
 }
 
-/** Of the class of an error only the name crosses over. */
+/** Of the class of an error only the name crosses over. All else that it carries stays with it. */
 export function thrownInThread(error: unknown): unknown {
-  return error instanceof Error && error.name === 'Refusal' ? new Refusal(error.message) : error;
+  return error instanceof Error && error.name === 'Refusal' ? Object.setPrototypeOf(error, Refusal.prototype) : error;
 }
 
 /** Without the cache of compiled modules a thread starts three times as slowly. */

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { inspectCachedVideo } from './cached-video.ts';
+import { type CheckSongFile, createSongFileCheck } from './check-song-file.ts';
 import { fingerprintMedia, fingerprintPlaybackMedia } from './fingerprint-media.ts';
 import { mediaIdentityMatches, openVerifiedMediaFile, VerifiedMediaFileError } from './verified-media-file.ts';
 
@@ -64,14 +65,17 @@ test('what is no song file is refused', async () => {
   await expect(fingerprintMedia(song, AbortSignal.abort())).rejects.toThrow('Media verification was cancelled.');
 });
 
-test('a file that is written to while it is read has no fingerprint; one that settles gets it', async () => {
-  await expect(touchDuring(large, fingerprintMedia(large, null))).rejects.toMatchObject({
+test.each<[string, CheckSongFile]>([
+  ['the main loop', fingerprintMedia],
+  ['a thread', createSongFileCheck().check],
+])('a file that is written to while %s reads it has no fingerprint; one that settles gets it', async (_, check) => {
+  await expect(touchDuring(large, check(large, null))).rejects.toMatchObject({
     code: 'ERR_MEDIA_CHANGED_DURING_READ',
   });
   let reads = 0;
-  const settling: typeof fingerprintMedia = (path, signal) => {
+  const settling: CheckSongFile = (path, signal) => {
     reads += 1;
-    const read = fingerprintMedia(path, signal);
+    const read = check(path, signal);
     return reads === 1 ? touchDuring(path, read) : read;
   };
   const { fingerprint } = await fingerprintPlaybackMedia(large, new AbortController().signal, settling);

@@ -94,3 +94,31 @@ test.each<[string, readonly ShowCommand[], string]>([
     await expect.poll(() => trial.warnings).toHaveLength(1);
   },
 );
+
+test('the host takes a song back whose end can’t be saved: it is over when it ends again, and not before', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { running, services } = trial;
+  const endOnFullDisk = () => {
+    const save = vi.spyOn(running.store, 'save').mockImplementation(() => {
+      throw new Error('database or disk is full');
+    });
+    report({ type: 'ended', generation: 'g1', position: 60 });
+    save.mockRestore();
+  };
+  /** Until the player has arrived, nobody knows whether the song is over. */
+  const seek = (ok: boolean) => {
+    const endSeek = services.underWay.begin('seek');
+    vi.advanceTimersByTime(4000);
+    report({ type: 'seek-result', id: 'one', generation: 'g1', position: 0, ok });
+    endSeek();
+    expect(statusOf()).toBe('playing');
+    vi.advanceTimersByTime(10_000);
+  };
+  endOnFullDisk();
+  seek(true);
+  expect(statusOf()).toBe('playing');
+  endOnFullDisk();
+  seek(false);
+  expect(statusOf()).toBe('completed');
+});

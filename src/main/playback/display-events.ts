@@ -22,6 +22,7 @@ export function createDisplayEvents(
   song: ActiveSong,
 ): (event: unknown) => void {
   let toldOfLostPosition = false;
+  let completeAgain: NodeJS.Timeout | undefined;
 
   const keepPosition = (generation: string, position: number) => {
     try {
@@ -36,6 +37,16 @@ export function createDisplayEvents(
     }
   };
 
+  const tryLater = (playback: ShowPlayback) => {
+    clearTimeout(completeAgain);
+    completeAgain = setTimeout(() => {
+      // A song that was paused or stopped meanwhile has another record since then.
+      if (running.shuttingDown || running.state.playback !== playback) return;
+      if (services.underWay.has('seek')) tryLater(playback);
+      else complete(playback, false);
+    }, SAVE_AGAIN_MS).unref();
+  };
+
   /** Until it can be saved: the show would stand still for as long as the host is away. */
   const complete = (playback: ShowPlayback, isFirst: boolean) => {
     try {
@@ -43,10 +54,7 @@ export function createDisplayEvents(
     } catch (error) {
       if (isFirst) running.reportFault(error);
     }
-    setTimeout(() => {
-      // Whatever the host did with the song meanwhile, it has another record since then.
-      if (!running.shuttingDown && running.state.playback === playback) complete(playback, false);
-    }, SAVE_AGAIN_MS).unref();
+    tryLater(playback);
     if (!isFirst) return;
     warnHost(
       running,
@@ -93,7 +101,11 @@ export function createDisplayEvents(
     if (!playback || event.generation !== playback.generationId) return;
     const { generationId: generation, status } = playback;
     if (type === 'timeline') return playbackTimeline.playerMoved(event);
-    if (type === 'seek-result') return playbackTimeline.playerSought(event);
+    if (type === 'seek-result') {
+      // The song plays on from there, and tells its end anew.
+      if (event.ok === true) clearTimeout(completeAgain);
+      return playbackTimeline.playerSought(event);
+    }
     if (type === 'tempoApplied' || type === 'tempoUnavailable') return services.trackAdjustments.acknowledge(event);
 
     if (!services.underWay.has('seek') && isWorthKeeping(type, position)) keepPosition(generation, position);

@@ -12,6 +12,7 @@ import {
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
+import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
@@ -71,6 +72,14 @@ test('a right that lasts for the night keeps no song that was sung with it', asy
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';
 const GONE = 'The source file is unavailable. Right-click the song in Song Library and choose Relink File.';
 const CANCELLED = 'Playback was cancelled.';
+const RECORDING =
+  'The saved recording has changed. Choose Prepare Song / Retry in Song Library, and press Play when it’s ready.';
+const damage = (source: StreamingSource) => () => {
+  const { running, services } = trial;
+  Object.assign(running.state.versions[0] ?? {}, { source });
+  services.preparation = { ...services.preparation, authorise: async () => null };
+  writeFileSync(trial.file, 'another song');
+};
 const meanwhile =
   (...commands: readonly ShowCommand[]) =>
   () =>
@@ -80,12 +89,21 @@ test.each<[string, before: () => void, during: () => void, answer: string]>([
   ['a file that was edited', () => writeFileSync(trial.file, 'another song'), () => {}, RELINK],
   [
     'a downloaded video that was edited',
-    () => {
-      Object.assign(trial.running.state.versions[0] ?? {}, { source: { provider: 'youtube', videoId: 'umbrellas17' } });
-      writeFileSync(trial.file, 'another song');
-    },
+    damage({ provider: 'youtube', videoId: 'umbrellas17' }),
     () => {},
     'The saved video has changed. Choose Download Video / Retry in Song Library, and press Play when it’s ready.',
+  ],
+  [
+    'a video of Party Tyme that was damaged',
+    damage({ provider: 'partytyme', catalog: 'consumer', videoId: '17' }),
+    () => {},
+    RECORDING,
+  ],
+  [
+    'a recording of KaraFun that was damaged',
+    damage({ provider: 'karafun', catalog: 'catalog', songId: '17' }),
+    () => {},
+    RECORDING,
   ],
   [
     'a file that was edited, with the size and time that it had',

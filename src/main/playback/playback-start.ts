@@ -60,6 +60,8 @@ const COULD_NOT_START = 'The song could not start.';
 const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
 const VIDEO_CHANGED =
   'The saved video has changed. Choose Download Video / Retry in Song Library, and press Play when it’s ready.';
+const RECORDING_CHANGED =
+  'The saved recording has changed. Choose Prepare Song / Retry in Song Library, and press Play when it’s ready.';
 const CHANGED = 'The song file changed during verification. Check or relink the original file.';
 
 interface CheckedSong {
@@ -130,9 +132,7 @@ export function createPlaybackStart(
       fence.check();
       throw new Refusal(mediaVerificationDetail(error, isResuming), { cause: error });
     }
-    if (!identity) {
-      throw new Refusal(version?.source?.provider === 'youtube' ? VIDEO_CHANGED : FILE_CHANGED);
-    }
+    if (!identity) throw new Refusal(changedSentence(version));
     const loaded = earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity)))) {
       throw new Refusal(CHANGED);
@@ -303,6 +303,12 @@ export function createPlaybackStart(
 function selectedVersion(state: ShowState, command: PlayCommand): LibraryVersion | undefined {
   const selection = selectionOf(state, command);
   return selection ? byId.find(state.versions, selection.versionId) : undefined;
+}
+
+/** Only the host's own songs have an original. What came from elsewhere comes anew, by what the song's menu offers. */
+function changedSentence(version: LibraryVersion | undefined): string {
+  if (!version?.source) return FILE_CHANGED;
+  return version.source.provider === 'youtube' ? VIDEO_CHANGED : RECORDING_CHANGED;
 }
 
 function isSameRecovery(seen: OutputRecovery | null, current: OutputRecovery): boolean {

@@ -141,6 +141,13 @@ test('a song that was left at its very end ends there, also when it is resumed a
   expect(await videos()).toEqual([]);
 });
 
+test('a song that has ended plays on from where the host takes it, as long as the show has it playing', async () => {
+  await play({ src: 'qmr-media://play/short' });
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(1);
+  await display.seek({ id: 'back', generation: 'one', position: 0 });
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(2);
+});
+
 test('a song that cannot be played is reported once, and tried anew where it was left, in the tempo chosen since', async () => {
   const song = playing({ src: 'qmr-media://play/lost', position: 15 });
   const adjustment = { generation: 'one', revision: 1, tempo: 90 };

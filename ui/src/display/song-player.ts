@@ -41,6 +41,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   /** Of a song that may start next. */
   let early: { readonly src: string; readonly element: HTMLVideoElement } | null = null;
   let hasFailed = false;
+  /** The song has stopped by itself, and the show may still have it playing. */
+  let hasEnded = false;
   /** Of the last tempo that this player was given; 0: none. */
   let tempoRevision = 0;
   /** Raised with each new wish and each failure: an `applyPlayback` that waited and finds it changed gives up. */
@@ -104,6 +106,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
   const replacePlayer = (next: DisplayPlayback): Player => {
     player?.release();
     hasFailed = false;
+    hasEnded = false;
     tempoRevision = 0;
     const { generation } = next;
     const reportPosition = (type: 'checkpoint' | 'ended') => {
@@ -123,7 +126,10 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
         reportPosition('checkpoint');
         reportTimeline(true);
       },
-      ended: () => reportPosition('ended'),
+      ended() {
+        hasEnded = true;
+        reportPosition('ended');
+      },
       failed: (code) => reportFailure(created, generation, code),
       outputFailed: () =>
         reportOutputError('The audio output failed. Check the output in Preferences, then resume when ready.'),
@@ -149,6 +155,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
 
   const start = async (current: Player, { generation, outputId }: DisplayPlayback) => {
     const own = applySequence;
+    hasEnded = false;
     const stillWanted = () => own === applySequence;
     try {
       if (!(await router.prepare(current, outputId, stillWanted)) || !stillWanted()) return;
@@ -174,6 +181,13 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       player = null;
     }
     if (last) report({ type: 'silenced', generation: last.generation });
+  };
+
+  const silence = (isSilent: boolean) => {
+    if (!player || playback?.status !== 'playing' || outputBlocked) return;
+    applySequence += 1;
+    if (isSilent) router.invalidate(player);
+    else void start(player, playback);
   };
 
   return {
@@ -210,6 +224,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       // The application waits for it at its end too, when the song is gone already.
       report({ type: 'seek-result', id, generation, position: current.position, ok: arrived && current === player });
       reportTimeline(true);
+      if (arrived && current === player && hasEnded) silence(false);
     },
 
     handleOutputRecovery({ generation, revision }) {
@@ -218,12 +233,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       recoveryArmed = true;
     },
 
-    silence(isSilent) {
-      if (!player || playback?.status !== 'playing' || outputBlocked) return;
-      applySequence += 1;
-      if (isSilent) router.invalidate(player);
-      else void start(player, playback);
-    },
+    silence,
 
     reportOutputError,
   };

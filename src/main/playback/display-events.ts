@@ -42,6 +42,7 @@ export function createDisplayEvents(
     completeAgain = setTimeout(() => {
       // A song that was paused or stopped meanwhile has another record since then.
       if (running.shuttingDown || running.state.playback !== playback) return;
+      // The host may be taking the song back at this moment.
       if (services.underWay.has('seek')) tryLater(playback);
       else complete(playback, false);
     }, SAVE_AGAIN_MS).unref();

@@ -164,19 +164,22 @@ test('cancelling in the middle of a very large file keeps the songs before it', 
 
 test('cancelling does not wait for an ffprobe that hangs', async () => {
   stopTimers();
-  const ffprobe = inFolder('ffprobe');
-  writeFileSync(ffprobe, `#!/bin/sh\necho > '${inFolder('asked')}'\nsleep 60 & wait\n`, { mode: 0o755 });
+  const asked = inFolder('asked');
+  // Whatever becomes of the test, it ends with the folder.
+  const hang = `echo > '${asked}'; while [ -e '${asked}' ]; do sleep 0.1; done`;
+  writeFileSync(inFolder('ffprobe'), `#!/bin/sh\n${hang}\n`, { mode: 0o755 });
   vi.stubEnv('PATH', `${trial.folder}:${process.env.PATH}`);
   onTestFinished(() => void vi.unstubAllEnvs());
   makeVideo(inFolder('Ann - One.mp4'), 'red', { date: '2001-02-03' });
   const huge = sparseFile(inFolder('Huge.mp4'), 500 * 1024 ** 3);
   const job = importJob();
   const { jobId } = job.start('files', [inFolder('Ann - One.mp4'), huge], SETTINGS);
-  await vi.waitUntil(() => existsSync(inFolder('asked')), { timeout: 10_000 });
+  // Else a poll moves the stopped timers on, and ffprobe is given up by itself.
+  const unmoved = { interval: 0 };
+  await expect.poll(() => existsSync(asked), unmoved).toBe(true);
   job.cancel(jobId);
   vi.advanceTimersByTime(2000);
-  await job.wait();
-  expect(job.snapshot()).toMatchObject({ phase: 'cancelled', imported: 1, cancelled: 1 });
+  await expect.poll(() => job.snapshot(), unmoved).toMatchObject({ phase: 'cancelled', imported: 1, cancelled: 1 });
 });
 
 test.runIf(process.platform === 'linux')('a name that is no Unicode is told as the reason', async () => {

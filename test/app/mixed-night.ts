@@ -194,6 +194,18 @@ export class MixedNight implements AsyncDisposable {
     if (!answer.ok) throw new Error(answer.error);
   }
 
+  /** The host seeks to the last second of the song that is sung now. */
+  async endSong(): Promise<void> {
+    const generation = this.watch.now?.generation ?? '';
+    await this.#becomes('way to the end of the song', LONGEST_WAIT_MS, () =>
+      this.host.evaluate(async (song) => {
+        const { generation, duration, seekable } = await qmr.getTimeline();
+        if (generation !== song) return true;
+        return seekable && (await qmr.seek({ generation, position: duration - 1 })).ok;
+      }, generation),
+    );
+  }
+
   async skip(): Promise<void> {
     await this.host.evaluate(async () => {
       const { playback } = await qmr.getState();

@@ -71,7 +71,7 @@ test('two singers with three songs each are sung in fair rounds after one Play',
 });
 
 test('a song survives the death of the application, of the singer display, and the loss of its monitor', async () => {
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 300 }], requests: [['Ana', 'a']], settings: {} });
   const first = await startNight();
   await playPause(first.app.host);
   await expect.poll(() => positionOf(first.app.host), patiently).toBeGreaterThan(5.5);

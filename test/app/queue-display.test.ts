@@ -57,9 +57,14 @@ async function openQueue(app: StartedApp): Promise<Page> {
 
 beforeEach(() => {
   const names = Array.from({ length: 18 }, (_, index) => `Singer ${index + 1}`);
-  const requests = names.map((name) => [name, 'a'] as const);
+  // The first song is over soon, and the others last until the test ends.
+  const requests = names.map((name, index) => [name, index === 0 ? 'a' : 'b'] as const);
+  const songs = [
+    { id: 'a', seconds: 1 },
+    { id: 'b', seconds: 120 },
+  ];
   const settings = { showQueueBetweenSongs: true, autoAdvance: false };
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 1 }], requests, settings });
+  prepareNight(profile, { songs, requests, settings });
 });
 
 test('the queue display turns its pages, and fills its monitor again after a restart', async () => {
@@ -71,14 +76,14 @@ test('the queue display turns its pages, and fills its monitor again after a res
   const page = () => textOf(queue, 'section:last-child span');
   const firstTurn = () => textOf(queue, 'ol li');
   expect(await page()).toBe('Page 1 of 3');
-  expect(await firstTurn()).toBe('2Singer 2Song a');
+  expect(await firstTurn()).toBe('2Singer 2Song b');
   await choose(host, 'Next Page');
   await expect.poll(page, patiently).toBe('Page 2 of 3');
   await queue.keyboard.press('PageDown');
   await queue.keyboard.press('ArrowRight');
   expect(await page()).toBe('Page 1 of 3');
   await queue.keyboard.press('ArrowLeft');
-  expect(await firstTurn()).toBe('18Singer 18Song a');
+  expect(await firstTurn()).toBe('18Singer 18Song b');
 
   await choose(host, 'Toggle Full Screen');
   await expect.poll(() => placeOf(queue), patiently).toMatchObject({ windowState: 'fullscreen' });
@@ -109,10 +114,8 @@ test('the queue display gives way to the singers, who see the full queue between
   expect(await fullQueue()).toBe(false);
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
   await expect.poll(fullQueue, patiently).toContain('Between songs');
-  // It comes back soon: the song is short.
-  const hidden = display.waitForFunction(() => !document.querySelector('.queue')?.checkVisibility());
   expect(await host.evaluate(() => qmr.playPause())).toEqual({ ok: true });
-  await hidden;
+  await expect.poll(fullQueue, patiently).toBe(false);
   expect(await app.quit()).toBe(0);
 });
 

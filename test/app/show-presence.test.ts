@@ -44,7 +44,7 @@ async function openAnalytics(host: Page): Promise<void> {
 test('the relay hears of a show only from a host who agreed, and until he changes his mind', async () => {
   const songs = [
     { id: 'a', seconds: 4 },
-    { id: 'b', seconds: 60 },
+    { id: 'b', seconds: 300 },
   ];
   const requests = [
     ['Ana', 'a'],

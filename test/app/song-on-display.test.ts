@@ -28,7 +28,7 @@ beforeAll(async () => {
     ['Bo', 'b'],
   ] as const;
   prepareNight(profile, {
-    songs: ['a', 'b'].map((id) => ({ id, seconds: 30 })),
+    songs: ['a', 'b'].map((id) => ({ id, seconds: 300 })),
     requests,
     settings: { showNextSingers: true },
   });

@@ -40,50 +40,43 @@ function fillDrive(): void {
   writeFileSync(join(home, 'Drive/Read me.txt'), 'Songs.');
 }
 
-/** The application starts twice, which takes long on a busy computer. */
-const patiently = { timeout: 120_000 };
-
 test.each([
   ['mouse', mouse],
   ['keyboard', keyboard],
-] as const)(
-  'by %s: a drive comes into the library, and a song whose file was moved comes back',
-  patiently,
-  async (_, hands) => {
-    fillDrive();
-    prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: {} });
-    const first = await start();
-    await hands.chooseFromMenu(first, 'File', 'Import Folder…');
-    await hands.chooseFile(first, 'Drive', 'Import');
-    const counts = '5 processed · 3 imported · 1 duplicate · 1 failed · 3 folders scanned · 1 other file skipped';
-    await first.waitForSelector(`main ::-p-text(Import complete)`);
-    expect(await first.$eval('main section [role=status]', (line) => line.textContent)).toBe(counts);
-    await first.$eval('main summary', (summary) => summary.click());
-    await first.waitForSelector('main details li');
-    expect(await first.$$eval('main details li', (rows) => rows.map((row) => row.textContent))).toContain(
-      'Drive/Empty.mp4Failed — The file is empty and cannot be imported.',
-    );
-    const requested = await first.evaluate(async () => {
-      const { versions } = await qmr.getState();
-      const versionId = versions.find(({ title }) => title === 'Night Bus')?.id ?? '';
-      await qmr.command({ type: 'request', requestId: 'wish', singerId: null, versionId });
-      return (await qmr.getState()).requests;
-    });
-    expect(requested).toHaveLength(1);
-    expect(await app?.quit()).toBe(0);
+] as const)('by %s: a drive comes into the library, and a song whose file was moved comes back', async (_, hands) => {
+  fillDrive();
+  prepareNight(join(home, 'profile'), { songs: [], requests: [], settings: {} });
+  const first = await start();
+  await hands.chooseFromMenu(first, 'File', 'Import Folder…');
+  await hands.chooseFile(first, 'Drive', 'Import');
+  const counts = '5 processed · 3 imported · 1 duplicate · 1 failed · 3 folders scanned · 1 other file skipped';
+  await first.waitForSelector(`main ::-p-text(Import complete)`);
+  expect(await first.$eval('main section [role=status]', (line) => line.textContent)).toBe(counts);
+  await first.$eval('main summary', (summary) => summary.click());
+  await first.waitForSelector('main details li');
+  expect(await first.$$eval('main details li', (rows) => rows.map((row) => row.textContent))).toContain(
+    'Drive/Empty.mp4Failed — The file is empty and cannot be imported.',
+  );
+  const requested = await first.evaluate(async () => {
+    const { versions } = await qmr.getState();
+    const versionId = versions.find(({ title }) => title === 'Night Bus')?.id ?? '';
+    await qmr.command({ type: 'request', requestId: 'wish', singerId: null, versionId });
+    return (await qmr.getState()).requests;
+  });
+  expect(requested).toHaveLength(1);
+  expect(await app?.quit()).toBe(0);
 
-    renameSync(join(home, 'Drive/Velda Quince - Night Bus.mp4'), join(home, 'Drive/Songbarn/Night Bus.mp4'));
-    const second = await start();
-    await hands.press(second, 'Review Missing Files');
-    await second.waitForSelector('dialog ::-p-text(Checked 3 local files. 1 need attention.)');
-    await hands.press(second, 'Relink file for Night Bus');
-    await hands.chooseFile(second, join('Drive', 'Songbarn', 'Night Bus.mp4'), 'Relink');
-    await second.waitForSelector('dialog ::-p-text(Song file relinked.)');
-    await hands.press(second, 'Check Again');
-    await second.waitForSelector('dialog ::-p-text(Checked 3 local files. 0 need attention.)');
-    await hands.press(second, 'Close');
-    await second.waitForFunction(() => !document.querySelector('dialog'));
-    expect((await second.evaluate(() => qmr.getState())).requests).toEqual(requested);
-    expect(await app?.quit()).toBe(0);
-  },
-);
+  renameSync(join(home, 'Drive/Velda Quince - Night Bus.mp4'), join(home, 'Drive/Songbarn/Night Bus.mp4'));
+  const second = await start();
+  await hands.press(second, 'Review Missing Files');
+  await second.waitForSelector('dialog ::-p-text(Checked 3 local files. 1 need attention.)');
+  await hands.press(second, 'Relink file for Night Bus');
+  await hands.chooseFile(second, join('Drive', 'Songbarn', 'Night Bus.mp4'), 'Relink');
+  await second.waitForSelector('dialog ::-p-text(Song file relinked.)');
+  await hands.press(second, 'Check Again');
+  await second.waitForSelector('dialog ::-p-text(Checked 3 local files. 0 need attention.)');
+  await hands.press(second, 'Close');
+  await second.waitForFunction(() => !document.querySelector('dialog'));
+  expect((await second.evaluate(() => qmr.getState())).requests).toEqual(requested);
+  expect(await app?.quit()).toBe(0);
+});

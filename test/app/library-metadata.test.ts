@@ -70,60 +70,56 @@ function fillLibrary(songs: number): string {
   return tagged;
 }
 
-test(
-  'a badly named library is put right in one go, but for the song that somebody edited meanwhile',
-  patiently,
-  async () => {
-    const tagged = fillLibrary(450);
-    const host = await start({});
-    await findPreference(host, 'filename templates');
-    const templates = await host.waitForSelector(
-      'dialog ::-p-aria([role="textbox"][name="Filename and folder templates (1-per-line)"])',
-    );
-    await templates?.type('{DJ Code} - {Artist} - {Title}');
-    await click(host, 'Preview filename metadata changes', 'button');
-    await line(host, '450 matched · 450 with changes');
-    await click(host, 'Select changed songs', 'button');
-    await host.waitForSelector('::-p-aria([name="Apply 450 selected"])[aria-disabled]');
-    await click(host, 'Save preferences', 'button');
-    await closed(host);
+test('a badly named library is put right in one go, but for the song that somebody edited meanwhile', async () => {
+  const tagged = fillLibrary(450);
+  const host = await start({});
+  await findPreference(host, 'filename templates');
+  const templates = await host.waitForSelector(
+    'dialog ::-p-aria([role="textbox"][name="Filename and folder templates (1-per-line)"])',
+  );
+  await templates?.type('{DJ Code} - {Artist} - {Title}');
+  await click(host, 'Preview filename metadata changes', 'button');
+  await line(host, '450 matched · 450 with changes');
+  await click(host, 'Select changed songs', 'button');
+  await host.waitForSelector('::-p-aria([name="Apply 450 selected"])[aria-disabled]');
+  await click(host, 'Save preferences', 'button');
+  await closed(host);
 
-    await findPreference(host, 'filename templates');
-    await click(host, 'Preview filename metadata changes', 'button');
-    await click(host, 'Select changed songs', 'button');
-    await host.evaluate(() =>
-      qmr.command({ type: 'editVersion', id: 'song-7', title: 'By hand', artist: 'Mo', isDuet: true }),
-    );
-    await click(host, 'Apply 450 selected', 'button');
-    await line(host, '449 songs updated. 1 could not be applied. Preview again before retrying.');
-    await click(host, 'Close preferences', 'button');
-    await closed(host);
-    const { versions } = await host.evaluate(() => qmr.getState());
-    expect([0, 7, 449].map((index) => versions[index])).toMatchObject([
-      { title: 'Fog', artist: 'Ida Pell', djCode: 'SBN-0' },
-      { title: 'By hand', artist: 'Mo' },
-      { title: 'Bus 449', artist: 'Velda Quince', djCode: 'SBN-449' },
-    ]);
+  await findPreference(host, 'filename templates');
+  await click(host, 'Preview filename metadata changes', 'button');
+  await click(host, 'Select changed songs', 'button');
+  await host.evaluate(() =>
+    qmr.command({ type: 'editVersion', id: 'song-7', title: 'By hand', artist: 'Mo', isDuet: true }),
+  );
+  await click(host, 'Apply 450 selected', 'button');
+  await line(host, '449 songs updated. 1 could not be applied. Preview again before retrying.');
+  await click(host, 'Close preferences', 'button');
+  await closed(host);
+  const { versions } = await host.evaluate(() => qmr.getState());
+  expect([0, 7, 449].map((index) => versions[index])).toMatchObject([
+    { title: 'Fog', artist: 'Ida Pell', djCode: 'SBN-0' },
+    { title: 'By hand', artist: 'Mo' },
+    { title: 'Bus 449', artist: 'Velda Quince', djCode: 'SBN-449' },
+  ]);
 
-    const readTags = async () => {
-      await host.locator('nav input[type=search]').fill('fog');
-      await host.locator('[aria-label=Songs] [role=option]').click({ button: 'right' });
-      await click(host, 'Edit Metadata', 'menuitem');
-      await click(host, 'Read Embedded Tags', 'button');
-    };
-    await readTags();
-    await click(host, 'Use Tagged Title', 'button');
-    await click(host, 'Save details', 'button');
-    await closed(host);
-    expect((await host.evaluate(() => qmr.getState())).versions[0]).toMatchObject({
-      title: 'Fog (Karaoke)',
-      artist: 'Ida Pell',
-    });
-    appendFileSync(tagged, ' ');
-    await readTags();
-    await line(host, 'The source differs from the imported recording.');
-  },
-);
+  const readTags = async () => {
+    await host.locator('nav input[type=search]').fill('fog');
+    await host.locator('[aria-label=Songs] [role=option]').click({ button: 'right' });
+    await click(host, 'Edit Metadata', 'menuitem');
+    await click(host, 'Read Embedded Tags', 'button');
+  };
+  await readTags();
+  await click(host, 'Use Tagged Title', 'button');
+  await click(host, 'Save details', 'button');
+  await closed(host);
+  expect((await host.evaluate(() => qmr.getState())).versions[0]).toMatchObject({
+    title: 'Fog (Karaoke)',
+    artist: 'Ida Pell',
+  });
+  appendFileSync(tagged, ' ');
+  await readTags();
+  await line(host, 'The source differs from the imported recording.');
+});
 
 const CONTENT = Buffer.from('#!/bin/sh\n');
 const PROOF = { bytes: CONTENT.length, sha256: createHash('sha256').update(CONTENT).digest('hex') };
@@ -133,7 +129,7 @@ const builds = Object.fromEntries(
 /** For this computer; null: there is none. */
 const build = pinnedYtDlp('stable', { origin: '', assetOrigins: [], builds });
 
-test.runIf(build)('yt-dlp is fetched when the host wants it, and proven', patiently, async () => {
+test.runIf(build)('yt-dlp is fetched when the host wants it, and proven', async () => {
   const certificate = makeOwnCertificate();
   const server = createServer(certificate, ({ url }, response) => {
     if (url === build?.address) response.end(CONTENT);

@@ -13,17 +13,17 @@ import { type StartedApp, startApp } from './start-app.ts';
 
 /** In the order of the requests. Nobody asks for the last one. */
 const SONGS = [
-  ['Ana', 'Fog', 40],
+  ['Ana', 'Fog', 200],
   ['Ana', 'Tram', 1],
   ['Bo', 'Kettle', 1],
   ['Bo', 'Lemons', 1],
   ['Cleo', 'Porch', 1],
   ['Cleo', 'Harbour', 1],
-  ['Dev', 'Umbrellas', 40],
+  ['Dev', 'Umbrellas', 200],
   ['Dev', 'Gravel', 1],
   ['Eve', 'Midnight', 1],
   ['Eve', 'Postcards', 1],
-  [null, 'Last Bus', 40],
+  [null, 'Last Bus', 200],
 ] as const;
 const SINGERS = ['Ana', 'Bo', 'Cleo', 'Dev', 'Eve'] as const;
 /** At the end eight songs are sung in one go. */
@@ -280,9 +280,11 @@ export function testWholeNight(by: 'mouse' | 'keyboard'): void {
     await becomes(`On stage · ${first}`, [second, ...others]);
     await hands.press(host, 'Play/Pause');
     await becomes(`Paused · ${first}`, [second, ...others]);
-    await hands.press(host, 'Forward 10 seconds');
     const elapsed = () => host.$eval('[aria-label="Elapsed time"]', ({ textContent }) => textContent);
-    await expect.poll(elapsed, patiently).toMatch(/^0:1/);
+    const seconds = async () => Number((await elapsed()).split(':')[1]);
+    const before = await seconds();
+    await hands.press(host, 'Forward 10 seconds');
+    await expect.poll(seconds, patiently).toBeGreaterThanOrEqual(before + 10);
 
     await hands.chooseFromMenu(host, 'File', 'Quit');
     expect(await app?.ended()).toBe(0);

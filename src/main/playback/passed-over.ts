@@ -75,7 +75,7 @@ export function createPassedOver(running: Running, services: Uses<'preparation'>
       if (!request || reason === null) continue;
       const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
       // The song is sung by itself then.
-      const cause = reason.replace(/, then press Play.*$/, '.');
+      const cause = reason.replace(/, (then|and) press Play.*$/, '.');
       names.set(cause, [...(names.get(cause) ?? []), name ?? '']);
     }
     return [...names].map(([cause, those]) => `${those.join(', ')}. ${cause}`).join(' Also: ');

@@ -111,7 +111,7 @@ test.each<[string, before: () => unknown, reason: string]>([
   [
     'whose file has changed',
     () => writeFileSync(pathOf('kit'), 'another song'),
-    'The song file has changed since import. Relink the original file before playing.',
+    'The saved recording has changed. Choose Prepare Song / Retry in Song Library.',
   ],
   ['whose file is gone', () => rmSync(pathOf('kit')), 'The song is still on its way.'],
 ])('a song %s lets the next one go first, and the host reads so once', async (_, before, reason) => {

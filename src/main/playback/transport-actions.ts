@@ -19,8 +19,10 @@ const NEARLY_HERE_MS = 3000;
 
 /** The transport controls, wherever they are pressed. */
 export interface TransportActions {
-  /** `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does. */
-  /** `meansPlay`: it pauses no song, also none that has begun by itself a moment ago. */
+  /**
+   * `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does.
+   * `meansPlay`: it pauses no song, also none that has begun by itself a moment ago.
+   */
   playPause(isAuthorized: () => boolean, meansPlay: boolean): Promise<HostActionResult>;
   /** Interrupts the song that plays. `song`: the id of a version, or what a page says of a song that was found. */
   playSongNow(song: string | object): Promise<HostActionResult>;

@@ -207,7 +207,7 @@ test('the words look as if each frame drew them all, and nothing is drawn while 
   expect(await look()).toEqual(still);
 });
 
-test('the host goes to another place, the song ends, and resumed there it ends again', async () => {
+test('the host goes to another place, the song ends, and resumed there or taken back it ends again', async () => {
   await play({ low: 1 });
   await expect.poll(pitch, patiently).toBe(3);
   await display.seek({ id: 'beyond', generation: 'one', position: SECONDS + 1 });
@@ -223,6 +223,9 @@ test('the host goes to another place, the song ends, and resumed there it ends a
   await play({ low: 1 }, { status: 'paused' });
   await play({ low: 1 });
   await expect.poll(() => reports('ended'), patiently).toHaveLength(2);
+  await display.seek({ id: 'back', generation: 'one', position: SECONDS - 3 });
+  await expect.poll(pitch, patiently).toBe(3);
+  await expect.poll(() => reports('ended'), patiently).toHaveLength(3);
 });
 
 test.each([

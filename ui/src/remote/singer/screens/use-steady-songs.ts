@@ -16,7 +16,8 @@ export function useSteadySongs(page: RefObject<HTMLElement | null>, library: Ref
     if (!page.current || !songs || !list || !field || !('ResizeObserver' in window)) return;
     const placeNow = () => {
       const more = songs.querySelector<HTMLElement>('.more');
-      const last = more ?? list.querySelector<HTMLElement>('li:last-child') ?? list;
+      const { lastElementChild: song } = list;
+      const last = more ?? (song instanceof HTMLElement ? song : list);
       return {
         top: songs.offsetTop,
         /** Of the last song, or of the button for more. Who sees less than half of it doesn't look at it. */

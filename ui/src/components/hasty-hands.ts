@@ -56,6 +56,6 @@ function hasSlippedAway(touch: PointerEvent, event: MouseEvent): boolean {
   return isField && event.detail > 0 && isSameSpot(event, touch) && !isThere;
 }
 
-function isSameSpot(one: MouseEvent, other: MouseEvent): boolean {
+export function isSameSpot(one: MouseEvent, other: MouseEvent): boolean {
   return Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < SAME_SPOT;
 }

@@ -1,4 +1,4 @@
-import { isSoonAfter } from './hasty-hands.ts';
+import { isSameSpot, isSoonAfter } from './hasty-hands.ts';
 
 const PRESSED = 'button, summary, a[href]';
 /** A slider moves by other keys. */
@@ -77,12 +77,12 @@ export function keepDoublePressesInPlace(): void {
  */
 export function keepDoubleClicksInPlace(): void {
   let meantFor: Element | null = null;
-  let third: Event | null = null;
+  let third: MouseEvent | null = null;
   const press = (event: MouseEvent) => {
     const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
     if (event.detail > 2) third = event;
     // Where the system counts to three, the fourth click is a first one again.
-    const isFourth = event.detail === 1 && third !== null && isSoonAfter(third, event);
+    const isFourth = event.detail === 1 && third !== null && isSoonAfter(third, event) && isSameSpot(third, event);
     if (event.detail < 2 && !isFourth) meantFor = layer;
     if (layer === meantFor) return;
     event.preventDefault();

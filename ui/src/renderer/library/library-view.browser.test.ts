@@ -103,6 +103,9 @@ test('however often a song is clicked at once, the name that is typed next reach
   // Some systems count to three, and begin anew.
   for (const count of [3, 2]) await page.mouse.click(x + 5, y + 5, { count });
   expect(await page.$('dialog select:focus')).not.toBeNull();
+  // Another place is meant, however quickly it follows.
+  await page.click('dialog button::-p-text(Cancel)');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
 });
 
 test('who is quicker than the search gets what he has typed, never a song that was found before', async () => {

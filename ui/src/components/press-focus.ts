@@ -80,9 +80,10 @@ export function keepDoubleClicksInPlace(): void {
   let third: MouseEvent | null = null;
   const press = (event: MouseEvent) => {
     const layer = event.target instanceof Element ? event.target.closest('dialog, [popover], system-layer') : null;
-    if (event.detail > 2) third = event;
     // Where the system counts to three, the fourth click is a first one again.
     const isFourth = event.detail === 1 && third !== null && isSoonAfter(third, event) && isSameSpot(third, event);
+    if (event.detail > 2) third = event;
+    else if (!isFourth) third = null;
     if (event.detail < 2 && !isFourth) meantFor = layer;
     if (layer === meantFor) return;
     event.preventDefault();

@@ -4,6 +4,7 @@ import { readUnchangedFile } from '../../machine/read-file.ts';
 import { replaceFile } from '../../machine/replace-file.ts';
 import { inTurn } from '../../shared/in-turn.ts';
 import { isRecord } from '../../shared/record.ts';
+import { isCount } from './shared-answers.ts';
 
 const FORMAT = 1;
 const MOST_ANSWERS = 100;
@@ -93,7 +94,7 @@ export class SavedAnswers {
       if (!isRecord(entry)) continue;
       const { key, kind, fetchedAt, value } = entry;
       if (typeof key !== 'string' || !KEY.test(key) || (kind !== 'search' && kind !== 'status')) continue;
-      if (!isTime(fetchedAt) || !isRecord(value)) continue;
+      if (!isCount(fetchedAt) || !isRecord(value)) continue;
       // Without a network many a clock is wrong.
       this.#add(key, kind, value, Math.min(fetchedAt, now));
     }
@@ -114,8 +115,4 @@ export class SavedAnswers {
       return true;
     });
   }
-}
-
-function isTime(value: unknown): value is number {
-  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0;
 }

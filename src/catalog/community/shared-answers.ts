@@ -43,13 +43,17 @@ export const SONGS_IN_A_PAGE = 50;
 export const SONGS_IN_A_LARGE_PAGE = 100;
 
 /** Part of a path at the service. */
+export function isCount(value: unknown): value is number {
+  return Number.isSafeInteger(value) && Number(value) >= 0;
+}
+
 function isSlug(value: unknown): value is string {
   return isWholeText(value, 200) && value !== '.' && value !== '..' && !/[/\\?#%]/.test(value);
 }
 
 const text = (longest: number) => fieldThat((value): value is string => isWholeText(value, longest));
 const day = fieldThat((value): value is string => typeof value === 'string' && validTrackDate(value));
-const count = fieldThat((value): value is number => Number.isSafeInteger(value) && Number(value) >= 0);
+const count = fieldThat(isCount);
 const orNull =
   <Value>(read: ReadField<Value>): ReadField<Value | null> =>
   (value) =>

@@ -126,6 +126,36 @@ test.each<readonly [how: string, trigger: string]>([
   await before.discard();
 });
 
+/** Nobody notices at first: the index fails from revision 3 on, the condition, too, and the column as soon as it is read. */
+const TIME_BOMBS = `
+  PRAGMA foreign_keys = OFF;
+  ALTER TABLE show_state RENAME TO harmless;
+  CREATE TABLE show_state (id INTEGER PRIMARY KEY, value TEXT NOT NULL REFERENCES nowhere (id),
+    CHECK (json_extract(value, '$.revision') < 3));
+  INSERT INTO show_state SELECT * FROM harmless;
+  DROP TABLE harmless;
+  CREATE INDEX later ON show_state (CASE json_extract(value, '$.revision') WHEN 3 THEN json('{') END);
+  ALTER TABLE show_state ADD COLUMN shown TEXT AS (json('{'));
+`;
+
+test.each<readonly [which: string, sql: string]>([
+  ['this', TIME_BOMBS],
+  [
+    'an older',
+    `${TIME_BOMBS} DROP TRIGGER remember_playlist_addition; DROP TABLE playlist_activity; PRAGMA user_version = 10`,
+  ],
+])('conditions, references and indexes in a session of %s version stay in its file', async (_, sql) => {
+  const path = outside('stranger.zsn');
+  await host.running.store.backup(path);
+  changed(sql)(path);
+  const staged = await stageRestore(path, host.running.profileFolder);
+  await staged.install(async () => {}, closeStore);
+  host.parts.store = new Store(profile('show.sqlite'));
+  for (const revision of [1, 2, 3, 4]) host.running.store.save({ ...withSingers('Ann', 'Bea'), revision });
+  expect(host.running.store.load()?.revision).toBe(4);
+  await host.running.store.backup(outside('saved-again.zsn'));
+});
+
 test('a session is looked for where the last one was saved', async () => {
   const openFile = vi.spyOn(host.running.desktop.files, 'openFile');
   host.choose = () => outside('night');

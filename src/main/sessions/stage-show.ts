@@ -1,17 +1,17 @@
 import { lstat, open } from 'node:fs/promises';
-import { backup, type DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync } from 'node:sqlite';
 import { createOwnerOnly } from '../../machine/create-owner-only.ts';
 import { lstatOrNull } from '../../machine/file-identity.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
-import { refuseDamage } from '../store/damage-check.ts';
-import { migrateShowSchema } from '../store/migration.ts';
-import { dropPlaylistActivityTrigger } from '../store/playlist-activity.ts';
-import { SHOW_SCHEMA_VERSION } from '../store/schema.ts';
-import { schemaVersion } from '../store/schema-check.ts';
-import { openRestingShowFile, openShowFile } from '../store/show-file.ts';
-import { inspectShowSnapshot, type ShowSnapshotSummary } from '../store/show-inspection.ts';
-import { ALL_PAGES, assertStandaloneShowFile } from '../store/show-snapshot.ts';
+import { refuseOtherTypes } from '../store/damage-check.ts';
+import { migrateReservedShowSchema } from '../store/migration.ts';
+import { columnsOf, createShowTables, SHOW_TABLES, type TableDefinition } from '../store/schema.ts';
+import { inspectShowTables, validateExisting } from '../store/schema-check.ts';
+import { attachRestingShowFile, openRestingShowFile, openShowFile } from '../store/show-file.ts';
+import { inspectShow, refuseUnsoundFile, type ShowSnapshotSummary } from '../store/show-inspection.ts';
+import { assertStandaloneShowFile } from '../store/show-snapshot.ts';
+import { storedShow } from '../store/stored-show.ts';
 
 export interface ShowFiles {
   /** Only read. */
@@ -33,9 +33,7 @@ export async function stageShow({ chosen, current, staged }: ShowFiles): Promise
   await refuseOpenShow(chosen, current);
   await refuseOtherFiles(chosen);
   createOwnerOnly(staged);
-  await copy(chosen, staged);
-  // What is checked is the copy, which nobody else can change.
-  const summary = bringUpToDate(staged);
+  const summary = takeRows(chosen, staged);
   await assertStandaloneShowFile(staged);
   const { fingerprint } = await fingerprintMedia(staged, null);
   return { summary, fingerprint };
@@ -61,34 +59,74 @@ async function refuseOtherFiles(path: string): Promise<void> {
   if (!isStandalone) throw new Refusal('Choose a standalone SQLite backup.');
 }
 
-async function copy(chosen: string, staged: string): Promise<void> {
-  using source = openRestingShowFile(chosen);
-  await backup(source, staged, { rate: ALL_PAGES });
-}
-
-function bringUpToDate(staged: string): ShowSnapshotSummary {
+/**
+ * Whatever a file defines would act in the host's show from then on: conditions, references, indexes. So only its rows
+ * come over, into tables of our own.
+ */
+function takeRows(chosen: string, staged: string): ShowSnapshotSummary {
+  const version = inspectForeignFile(chosen);
   using db = openShowFile(staged, { readOnly: false });
-  dropPlaylistActivityTrigger(db);
-  refuseForeignDefinitions(db);
-  const summary = inspectShowSnapshot(db);
-  if (schemaVersion(db) === SHOW_SCHEMA_VERSION) {
-    refuseDamage(db);
+  attachRestingShowFile(db, chosen, 'theirs');
+  // A new file that fails is thrown away: nothing has to be taken back in it after a power cut.
+  db.exec('PRAGMA main.journal_mode = MEMORY');
+  return storedShow(db).transaction(() => {
+    createShowTables(
+      db,
+      SHOW_TABLES.map(({ name }) => name),
+    );
+    for (const table of SHOW_TABLES) copyRows(db, table);
+    // What is checked is our copy, which nobody else can change.
+    const summary = inspectShow(db, version);
+    db.exec(`PRAGMA user_version = ${version}`);
+    migrateReservedShowSchema(db, version);
+    validateExisting(db, true);
+    refuseOtherTypes(db);
     return summary;
-  }
-  migrateShowSchema(db);
-  refuseDamage(db);
-  return inspectShowSnapshot(db);
+  });
 }
 
-/** Whatever a file defines beyond the tables of a show would act in the host's show from then on. */
-function refuseForeignDefinitions(db: DatabaseSync): void {
-  const others = db
-    .prepare(
-      `SELECT 1 FROM pragma_table_list WHERE schema = 'main' AND type <> 'table'
-        UNION ALL SELECT 1 FROM sqlite_schema WHERE type = 'trigger' LIMIT 1`,
-    )
-    .get();
-  if (others !== undefined) {
+function copyRows(db: DatabaseSync, table: TableDefinition): void {
+  const theirs = db.prepare("SELECT name FROM pragma_table_info(?, 'theirs')").all(table.name);
+  if (theirs.length === 0) return;
+  const columns = columnsOf(table)
+    .map(({ name }) => name)
+    .filter((column) => theirs.some(({ name }) => name === column))
+    .join(', ');
+  // An index of theirs would bring them in another order than that in which they were written.
+  db.exec(`INSERT INTO main.${table.name} (${columns}) SELECT ${columns} FROM theirs.${table.name} NOT INDEXED`);
+}
+
+/**
+ * Gives the schema version. Nothing that the file defines is computed: it could take for ever, and a thread that is busy
+ * in SQLite can't be ended.
+ */
+function inspectForeignFile(chosen: string): number {
+  using db = openRestingShowFile(chosen);
+  refuseOtherDefinitions(db);
+  const version = inspectShowTables(db);
+  db.exec('PRAGMA ignore_check_constraints = ON');
+  if (!hasExpressions(db)) refuseUnsoundFile(db);
+  return version;
+}
+
+/** In columns or indexes, where the check of a file would compute them for each row. */
+function hasExpressions(db: DatabaseSync): boolean {
+  const expressions = db.prepare(
+    `SELECT 1 FROM pragma_table_list AS list, pragma_table_xinfo(list.name) WHERE hidden = 2
+      UNION ALL SELECT 1 FROM pragma_table_list AS list, pragma_index_list(list.name) AS found,
+        pragma_index_xinfo(found.name) WHERE partial = 1 OR cid = -2`,
+  );
+  return expressions.get() !== undefined;
+}
+
+/** By their text: to name their kinds, SQLite works out every view, which could take for ever, too. */
+function refuseOtherDefinitions(db: DatabaseSync): void {
+  const others = db.prepare(
+    `SELECT 1 FROM sqlite_schema
+      WHERE NOT (sql GLOB 'CREATE TABLE *' OR sql GLOB 'CREATE INDEX *' OR sql GLOB 'CREATE UNIQUE INDEX *'
+        OR (sql GLOB 'CREATE TRIGGER *' AND name = 'remember_playlist_addition'))`,
+  );
+  if (others.get() !== undefined) {
     throw new Refusal('The backup has definitions that are not part of the Melvane schema.');
   }
 }

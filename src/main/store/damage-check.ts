@@ -9,13 +9,15 @@ export const DAMAGED = 'The show database is damaged.';
 
 /** Finds in a database of the current schema what would otherwise fail in the middle of the show. */
 export function refuseDamage(db: DatabaseSync): void {
-  const isSound = db.prepare('PRAGMA quick_check(1)').get()?.quick_check === 'ok';
-  if (!isSound || SHOW_TABLES.some((table) => hasOtherTypes(db, table))) {
-    throw new DamagedShow(DAMAGED);
-  }
+  if (db.prepare('PRAGMA quick_check(1)').get()?.quick_check !== 'ok') throw new DamagedShow(DAMAGED);
+  refuseOtherTypes(db);
 }
 
 /** SQLite reads a row whose bytes have changed as long as its lengths fit. */
+export function refuseOtherTypes(db: DatabaseSync): void {
+  if (SHOW_TABLES.some((table) => hasOtherTypes(db, table))) throw new DamagedShow(DAMAGED);
+}
+
 function hasOtherTypes(db: DatabaseSync, table: TableDefinition): boolean {
   const others = columnsOf(table).map(({ name, definition }) => {
     const [type = ''] = definition.toLowerCase().split(' ');

@@ -11,8 +11,3 @@ export function ensurePlaylistActivity(db: DatabaseSync): void {
   `);
   db.exec('INSERT OR IGNORE INTO playlist_activity (version_id) SELECT version_id FROM playlist_items ORDER BY rowid');
 }
-
-/** For a show from elsewhere, whose trigger may be another one by this name: opening the show makes ours anew. */
-export function dropPlaylistActivityTrigger(db: DatabaseSync): void {
-  db.exec('DROP TRIGGER IF EXISTS remember_playlist_addition');
-}

@@ -12,9 +12,21 @@ export function schemaVersion(db: DatabaseSync): number {
 
 /** The check of a snapshot or backup. */
 export function inspectShowSchema(db: DatabaseSync): number {
+  const version = backupVersion(db);
+  validateExisting(db, version > 0, version);
+  return version;
+}
+
+/** The part of that check which reads no row. */
+export function inspectShowTables(db: DatabaseSync): number {
+  const version = backupVersion(db);
+  validateTables(db, version > 0, version);
+  return version;
+}
+
+function backupVersion(db: DatabaseSync): number {
   const version = schemaVersion(db);
   if (version < 0 || version > SHOW_SCHEMA_VERSION) throw new Refusal('Backup schema is unsupported.');
-  validateExisting(db, version > 0, version);
   return version;
 }
 
@@ -38,6 +50,16 @@ export function readShow(db: DatabaseSync): ShowState | null {
  * version must all be there.
  */
 export function validateExisting(db: DatabaseSync, complete: boolean, version = SHOW_SCHEMA_VERSION): void {
+  const existing = validateTables(db, complete, version);
+  validateReviews(db, existing);
+  validateRatings(db, existing);
+  validateOrigins(db, existing);
+  if (complete && version >= 10) validateImportedPlaylists(db);
+  if (existing.has('show_state')) validateShow(db, existing);
+}
+
+/** Gives the names of those that are there. */
+function validateTables(db: DatabaseSync, complete: boolean, version: number): ReadonlySet<unknown> {
   const existing = tableNames(db);
   if (existing.size > 0 && (!existing.has('show_state') || !isUtf8(db))) {
     throw new Refusal('This is not a recognizable show database.');
@@ -48,11 +70,7 @@ export function validateExisting(db: DatabaseSync, complete: boolean, version = 
       throw new Refusal(`Show database table ${table.name} is missing.`);
     }
   }
-  validateReviews(db, existing);
-  validateRatings(db, existing);
-  validateOrigins(db, existing);
-  if (complete && version >= 10) validateImportedPlaylists(db);
-  if (existing.has('show_state')) validateShow(db, existing);
+  return existing;
 }
 
 function tableNames(db: DatabaseSync): ReadonlySet<unknown> {

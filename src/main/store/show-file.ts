@@ -23,7 +23,16 @@ export function openReaderBeside(db: DatabaseSync): DatabaseSync {
 
 /** Opens a file that no process writes to. Nothing appears beside it, not even when it was left in WAL mode. */
 export function openRestingShowFile(path: string): DatabaseSync {
+  return openShowFile(restingFile(path), { readOnly: true });
+}
+
+/** Gives another connection the tables of such a file, under this name. */
+export function attachRestingShowFile(db: DatabaseSync, path: string, name: string): void {
+  db.prepare('ATTACH ? AS ?').run(restingFile(path).href, name);
+}
+
+function restingFile(path: string): URL {
   const url = pathToFileURL(path);
   url.searchParams.set('immutable', '1');
-  return openShowFile(url, { readOnly: true });
+  return url;
 }

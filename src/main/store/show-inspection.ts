@@ -13,7 +13,11 @@ export interface ShowSnapshotSummary {
 
 /** Refuses a show that could not be opened again, or that breaks a rule of its schema version. */
 export function inspectShowSnapshot(db: DatabaseSync): ShowSnapshotSummary {
-  const version = inspectShowFile(db);
+  return inspectShow(db, inspectShowFile(db));
+}
+
+/** The part of the check that asks whether the show keeps the rules of a schema version. */
+export function inspectShow(db: DatabaseSync, version: number): ShowSnapshotSummary {
   const show = readShow(db);
   if (!validState(show, version >= 5) || !isOfVersion(show, version)) {
     throw new Refusal('Backup show state is incomplete or incompatible.');
@@ -28,9 +32,13 @@ export function inspectShowSnapshot(db: DatabaseSync): ShowSnapshotSummary {
 
 /** The part of the check that asks whether the file is sound, whatever show it holds. Gives the schema version. */
 export function inspectShowFile(db: DatabaseSync): number {
+  refuseUnsoundFile(db);
+  return inspectShowSchema(db);
+}
+
+export function refuseUnsoundFile(db: DatabaseSync): void {
   const [first, ...others] = db.prepare('PRAGMA integrity_check').all();
   if (first?.integrity_check !== 'ok' || others.length > 0) throw new Refusal('Backup integrity check failed.');
-  return inspectShowSchema(db);
 }
 
 function isOfVersion(show: ShowState, version: number): boolean {

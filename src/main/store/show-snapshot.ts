@@ -9,7 +9,7 @@ import { Refusal } from '../../shared/refusal.ts';
 import type { Inspection } from './finish-copy.ts';
 
 /** In more than one step the copy would begin anew whenever another connection has saved something. */
-export const ALL_PAGES = 2 ** 31 - 1;
+const ALL_PAGES = 2 ** 31 - 1;
 
 const UNFINISHED: UnfinishedFile = {
   folder: '.qmr-snapshot-',

@@ -3,10 +3,17 @@ import type { ImportJobProgress, ImportPhase, ImportResultPage, ImportResultRow 
 import type { MetadataFormat } from '../../../domain/settings/vocabularies.ts';
 import { beforeAbort } from '../../../shared/before-abort.ts';
 import type { BackdropChoice } from '../lyric-pairs/lyric-backdrop.ts';
+import { isPairTrack } from '../lyric-pairs/pair-tracks.ts';
 import { type DatedSong, GatheredSongs } from './gathered-songs.ts';
 import { hashImportFile, ImportCancelled, ImportFileError } from './hash-import-file.ts';
 import { candidates, type ImportCandidate, type ReportScan } from './import-candidates.ts';
-import { failureMessage, KaraokeImportFileError, SAVE_FAILED, unreadableName } from './import-failure.ts';
+import {
+  failureMessage,
+  KaraokeImportFileError,
+  MADE_FROM_PAIR,
+  SAVE_FAILED,
+  unreadableName,
+} from './import-failure.ts';
 
 /** How file names are read. */
 export interface MetadataParsing {
@@ -188,6 +195,8 @@ export class ImportBatch {
     const lostPath = await this.#ports.lostPath(fingerprint);
     if (lostPath === null && this.#ports.isKnown(fingerprint)) {
       this.#addOutcome(name, { outcome: 'duplicate', needsReview: false });
+    } else if (lostPath === null && (await isPairTrack(path, fingerprint))) {
+      throw new KaraokeImportFileError(MADE_FROM_PAIR);
     } else await this.#songs.add({ name, path, fingerprint, lostPath, importDirectory, madeFrom: null });
   }
 

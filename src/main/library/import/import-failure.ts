@@ -19,6 +19,10 @@ const FILE_FAILURES: Readonly<Record<HashFailure, string>> = {
 
 export const SAVE_FAILED = 'The song could not be saved. Check available space and try again.';
 
+/** The name of such a video tells neither title nor artist. */
+export const MADE_FROM_PAIR =
+  'This video was made from CD+G or LRC files. Import those files: they bring the song with its name.';
+
 const UNREADABLE_NAME = 'The name contains characters that cannot be read. Rename it and try again.';
 
 /** Letters that aren't Unicode arrive as this sign, and the name that comes out leads nowhere. */

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { LyricPairImportProgress } from '../../../bridges/lyric-pairs.ts';
 import { DEFAULT_SETTINGS } from '../../../domain/settings/default-settings.ts';
 import { UnderWay } from '../../under-way.ts';
@@ -170,4 +170,36 @@ test('a folder of many kinds comes in together, and again only as duplicates', a
   await importFolder();
   const messages = job.page(job.snapshot()?.jobId ?? '', 0, 9).items.flatMap(({ message }) => message ?? []);
   expect(messages).toEqual(Array(2).fill(expect.stringContaining('The lyric backdrop video cannot be read.')));
+});
+
+test('on another computer the video of a pair finds its song again, but is no song of its own', async () => {
+  for (const [name, pitch] of [
+    ['Ann - One', 300],
+    ['Bob - Two', 400],
+  ] as const) {
+    writeTone(songs(`${name}.flac`), 0.3, pitch);
+    writeFileSync(songs(`${name}.lrc`), '[00:00]Hey');
+  }
+  await importFile(songs('Ann - One.lrc'));
+  const session = trial.state;
+  const [known] = session.versions;
+  const media = trial.running.store.media(known?.id ?? '');
+  await importFile(songs('Bob - Two.lrc'));
+
+  const other = libraryTrial();
+  onTestFinished(() => other.close());
+  // The session was saved before the second song came.
+  other.running.store.save(session, media ? [media] : []);
+  other.restart();
+  renameSync(join(trial.folder, 'cdg-library'), join(other.folder, 'Copied'));
+  const { importFiles, job } = createLibraryImports(other.running, underWay, imports.conversion);
+  other.choose = () => [join(other.folder, 'Copied')];
+  await importFiles('folder');
+  await job.wait();
+  expect(job.snapshot()).toMatchObject({ duplicates: 1, failed: 1, imported: 0 });
+  expect(job.page(job.snapshot()?.jobId ?? '', 0, 9).items).toContainEqual(
+    expect.objectContaining({ message: expect.stringContaining('made from CD+G or LRC files') }),
+  );
+  expect(other.state.versions).toEqual([known]);
+  expect(other.running.store.media(known?.id ?? '')?.path).toContain(join(other.folder, 'Copied'));
 });

@@ -1,5 +1,5 @@
 import { mkdir, readdir, realpath, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { makeOwnFolder, type OwnFolder } from '../../../machine/own-folder.ts';
 import { readSmallFile } from '../../../machine/read-file.ts';
 import { errorCode } from '../../../shared/failure.ts';
@@ -71,9 +71,9 @@ export class PairTracks {
   async #readAll(): Promise<Map<string, PairTrack>> {
     const made = new Map<string, PairTrack>();
     for (const name of await this.#folders()) {
-      const path = join(this.#root, name, TRACK);
-      const note = await readSmallFile(join(this.#root, name, SOURCES), MAX_SOURCES_BYTES).then(parseNote, () => null);
-      if (note) made.set(keyOf(note.sources), { path, fingerprint: note.video });
+      const folder = join(this.#root, name);
+      const note = await readNote(folder);
+      if (note) made.set(keyOf(note.sources), { path: join(folder, TRACK), fingerprint: note.video });
     }
     return made;
   }
@@ -91,6 +91,11 @@ export class PairTracks {
       throw error;
     }
   }
+}
+
+/** Whether a video was made from a lyric pair: by what was noted beside it, wherever its folder lies now. */
+export async function isPairTrack(path: string, fingerprint: string): Promise<boolean> {
+  return basename(path) === TRACK && (await readNote(dirname(path)))?.video === fingerprint;
 }
 
 export async function clearFolder(folder: OwnFolder, keepsTrack: boolean): Promise<void> {
@@ -111,8 +116,17 @@ function keyOf({ audio, lyrics, backdrop }: PairSources): string {
   return `${audio} ${lyrics} ${backdrop}`;
 }
 
+interface Note {
+  readonly sources: PairSources;
+  readonly video: string;
+}
+
 /** Null: nobody can tell any more what the video was made from. */
-function parseNote(content: Buffer): { readonly sources: PairSources; readonly video: string } | null {
+function readNote(folder: string): Promise<Note | null> {
+  return readSmallFile(join(folder, SOURCES), MAX_SOURCES_BYTES).then(parseNote, () => null);
+}
+
+function parseNote(content: Buffer): Note | null {
   const note: unknown = JSON.parse(content.toString());
   if (!isRecord(note) || !hasExactKeys(note, ['audio', 'lyrics', 'backdrop', 'video'])) return null;
   const { audio, lyrics, backdrop, video } = note;

@@ -20,7 +20,7 @@ export interface HostSeekRequest {
 }
 
 export const playback = {
-  /** `meansPlay`: the host has seen no song playing, so none is paused that has begun since. */
+  /** `meansPlay`: what the button said. Without it a song that plays is paused, and else one starts. */
   playPause: request<readonly [meansPlay?: boolean], HostActionResult>('host:play-pause'),
   playSongNow: request<readonly [song: string | DiscoveredResultSelection], HostActionResult>('host:play-song-now'),
   restartTrack: request<readonly [], HostActionResult>('host:restart-track'),

@@ -94,7 +94,6 @@ async function steerPlayback(
   operation: PlaybackOperation,
 ): Promise<object> {
   const { playback } = state;
-  const playPause = () => transportActions.playPause(() => true, false);
   /** Of a song that is just starting, or still on its way, nothing can be paused yet: it doesn't start. */
   const staySilent = async () => {
     if (underWay.has('playbackTransition', 'transportAction')) await executeHostCommand({ type: 'pause' }, false);
@@ -104,9 +103,9 @@ async function steerPlayback(
   switch (operation.operation) {
     case 'playback.play':
       if (operation.versionId !== undefined) return transportActions.playSongNow(operation.versionId);
-      return playback?.status === 'playing' ? { ok: true } : playPause();
+      return playback?.status === 'playing' ? { ok: true } : transportActions.playPause(() => true, true);
     case 'playback.pause':
-      return playback?.status === 'playing' ? playPause() : staySilent();
+      return playback?.status === 'playing' ? transportActions.playPause(() => true, false) : staySilent();
     case 'playback.stop':
       return executeHostCommand({ type: 'stop' }, false);
     case 'playback.skip':

@@ -77,7 +77,7 @@ export function hearSingerDisplay(
       case 'toggleFullscreen':
         return toggleFullscreen();
       case 'playPause':
-        return orWarn(services.transportActions.playPause(() => true, false));
+        return orWarn(services.transportActions.playPause(() => true, null));
       case 'previous':
         return orWarn(services.transportActions.restart());
       case 'stop':

@@ -26,7 +26,7 @@ export function playbackAnswers({
   showAutomation,
 }: Uses<'playbackTimeline' | 'showAutomation' | 'transportActions'>): Answers<typeof playback> {
   return {
-    playPause: (meansPlay) => transportActions.playPause(() => true, meansPlay === true),
+    playPause: (meansPlay) => transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null),
     playSongNow: (song) =>
       shortString(song) || isRecord(song)
         ? transportActions.playSongNow(song)

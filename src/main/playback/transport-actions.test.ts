@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => trial.close());
 
-const press = () => actions.playPause(() => true, false);
+const press = () => actions.playPause(() => true, null);
 const status = () => trial.running.state.playback?.status;
 
 test('play, pause, and play again; a press while the last one still runs is the same press', async () => {
@@ -42,6 +42,16 @@ test('Play pauses no song that has begun while the host reached for it', async (
   await press();
   expect(await actions.playPause(() => true, true)).toEqual({ ok: true });
   expect(status()).toBe('playing');
+});
+
+test('Pause starts no song, whatever another host has done since the button was read', async () => {
+  const pause = () => actions.playPause(() => true, false);
+  expect(await pause()).toEqual({ ok: true });
+  expect(status()).toBeUndefined();
+  await press();
+  await pause();
+  expect(await pause()).toEqual({ ok: true });
+  expect(status()).toBe('paused');
 });
 
 test.each([
@@ -187,7 +197,7 @@ test('a song that is stopped while it goes back to its beginning holds up nothin
 
 test('whoever may no longer ask changes nothing', async () => {
   let isAuthorized = true;
-  const pressed = actions.playPause(() => isAuthorized, false);
+  const pressed = actions.playPause(() => isAuthorized, true);
   isAuthorized = false;
   expect(await pressed).toEqual({ ok: false, error: 'Playback was cancelled.' });
   expect(status()).toBeUndefined();

@@ -21,9 +21,10 @@ const NEARLY_HERE_MS = 3000;
 export interface TransportActions {
   /**
    * `isAuthorized`: a remote controller may lose its right while this waits. The host's own window never does.
-   * `meansPlay`: it pauses no song, also none that has begun by itself a moment ago.
+   * `meansPlay`: what the host has read on the button, whatever has happened since. Who means Play pauses no song, who
+   * means Pause starts none. Null: the other of the two.
    */
-  playPause(isAuthorized: () => boolean, meansPlay: boolean): Promise<HostActionResult>;
+  playPause(isAuthorized: () => boolean, meansPlay: boolean | null): Promise<HostActionResult>;
   /** Interrupts the song that plays. `song`: the id of a version, or what a page says of a song that was found. */
   playSongNow(song: string | object): Promise<HostActionResult>;
   restart(): Promise<HostActionResult>;
@@ -195,13 +196,13 @@ export function createTransportActions(
         if (running.shuttingDown) return refused('The application is closing.');
         if (services.underWay.has('seek')) return refused('Wait for the current seek to finish.');
         const { playback } = running.state;
-        if (seen?.status === 'playing' && !meansPlay) {
-          if (playback?.generationId !== seen.generationId) {
-            return refused('The active song changed. Review the player and try again.');
-          }
-          return playback.status === 'paused' ? { ok: true } : services.executeHostCommand({ type: 'pause' }, true);
+        if (meansPlay ?? seen?.status !== 'playing') {
+          return playback?.status === 'playing' ? { ok: true } : playNext(recovery, isCurrent);
         }
-        return playback?.status === 'playing' ? { ok: true } : playNext(recovery, isCurrent);
+        if (playback?.generationId !== seen?.generationId) {
+          return refused('The active song changed. Review the player and try again.');
+        }
+        return playback?.status === 'playing' ? services.executeHostCommand({ type: 'pause' }, true) : { ok: true };
       };
       return insteadOfAutomation(services, () => transport.run('playPause', press));
     },

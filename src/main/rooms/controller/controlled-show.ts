@@ -21,7 +21,7 @@ export function createControlledShow(
     const { playback, requests } = running.state;
     switch (command.action) {
       case 'play-pause':
-        return transportActions.playPause(isCurrent, false);
+        return transportActions.playPause(isCurrent, null);
       case 'stop':
         return playback && executeHostCommand({ type: 'stop' }, false);
       case 'skip':

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { TestDesktop } from './desktop.fixture.ts';
@@ -27,6 +28,8 @@ const box: MessageBox = {
   default: 0,
   cancel: 2,
 };
+/** Before that a box with one button takes no key. */
+const REST_MS = 800;
 const focused = () => page.evaluate(() => document.activeElement?.id);
 
 beforeAll(async () => {
@@ -129,6 +132,27 @@ test('boxes stand on top of each other and are answered from the top', async () 
   expect(await below).toBe(0);
 });
 
+test('a warning that comes up while the user types stays until his hand has rested', async () => {
+  const keyboard = await page.createCDPSession();
+  // However busy the computer is, the box reads these times.
+  let at = Date.now() / 1000;
+  const pressAfter = async (seconds: number, key: string, code = key) => {
+    at += seconds;
+    const pressed = { key, code, timestamp: at };
+    const text = key === 'Enter' ? '\r' : key;
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...pressed, ...(key !== 'Escape' && { text }) });
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...pressed });
+  };
+  const answered = runtime.desktop.showMessage(host, { ...box, buttons: ['OK'], cancel: 0 });
+  const button = await find(page, 'OK, button');
+  await pressAfter(0, 'b', 'KeyB');
+  for (const key of ['Enter', 'Escape']) await pressAfter(0.5, key);
+  await pressAfter(0.6, ' ', 'Space');
+  expect(await button.evaluate((still) => still.isConnected)).toBe(true);
+  await pressAfter(0.8, ' ', 'Space');
+  expect(await answered).toBe(0);
+});
+
 test('without a window of its own it stands in a small one that holds all of its text', async () => {
   const answered = runtime.desktop.showMessage(null, {
     ...box,
@@ -142,6 +166,7 @@ test('without a window of its own it stands in a small one that holds all of its
   const size = await small.evaluate(() => ({ width: innerWidth, height: innerHeight }));
   expect(size.width).toBeLessThan(500);
   expect((button?.y ?? 0) + (button?.height ?? 0)).toBeLessThan(size.height);
+  await wait(REST_MS);
   // The window is gone before the key is let go.
   press(small, 'Enter').catch(() => {});
   expect(await answered).toBe(0);
@@ -173,6 +198,7 @@ test('cancelled, every dialog of a window ends as given up, and later ones too; 
   const told = desktop.showMessage(null, { ...box, buttons: ['OK'], cancel: 0 });
   const small = await runtime.pageAt('system/index.html');
   await find(small, 'OK, button');
+  await wait(REST_MS);
   press(small, 'Enter').catch(() => {});
   expect(await told).toBe(0);
 });

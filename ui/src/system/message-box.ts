@@ -3,6 +3,9 @@ import { create, icon, onPress } from './elements.ts';
 import type { LayerRoot } from './layer-root.ts';
 import { type BoxWords, openBox } from './modal.ts';
 
+/** Who types on has not read what came up meanwhile. */
+const REST_MS = 700;
+
 /** Shows it and answers the index of the button that was pressed. */
 export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promise<number> {
   return new Promise((answer) => {
@@ -15,12 +18,19 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
       const at = standing.findIndex((button) => button.matches(':focus'));
       standing.at((at + by) % standing.length)?.focus();
     };
+    let last = new Event('open');
+    /** Where there is nothing to choose, the next key of a word would take the warning away. */
+    const isTyping = (event: KeyboardEvent) => {
+      const hasRested = event.timeStamp - last.timeStamp >= REST_MS;
+      last = event;
+      return buttons.length === 1 && !hasRested;
+    };
     const kind = { role: 'alertdialog', class: message.alone ? 'message alone' : 'message' } as const;
     const box = openBox(root, kind, words, content, {
       typed() {},
       keyDown(event) {
         // A key that is still held down from before was not meant for this box.
-        if (event.repeat) event.preventDefault();
+        if (isTyping(event) || event.repeat) event.preventDefault();
         else if (event.key === 'Escape') finish(message.cancel);
         else if (event.key === 'ArrowLeft' || event.key === 'ArrowUp') step(-1);
         else if (event.key === 'ArrowRight' || event.key === 'ArrowDown') step(1);

@@ -2,23 +2,24 @@ import type { Page } from 'puppeteer-core';
 
 /**
  * On a busy computer a hasty hand would come too late. From now on the page reads that everything follows at once, but for
- * the pauses that the hand makes.
+ * the pauses that the hand makes. Half a pause is too short to have seen what the last press did.
  */
-export async function takeHandClock(page: Page): Promise<{ pause(): Promise<void> }> {
+export async function takeHandClock(page: Page): Promise<{ pause(length?: number): Promise<void> }> {
   await page.evaluate(() => {
-    const pauses: number[] = [];
+    const pauses: { readonly at: number; readonly length: number }[] = [];
     const real = Object.getOwnPropertyDescriptor(Event.prototype, 'timeStamp');
     Object.defineProperty(Event.prototype, 'timeStamp', {
       get() {
         const at: number = real?.get?.call(this);
-        return at / 1000 + 500 * pauses.filter((pause) => pause < at).length;
+        const rested = pauses.filter((pause) => pause.at < at).reduce((sum, { length }) => sum + length, 0);
+        return at / 1000 + 500 * rested;
       },
     });
-    Object.assign(globalThis, { pauseHand: () => pauses.push(performance.now()) });
+    Object.assign(globalThis, { pauseHand: (length: number) => pauses.push({ at: performance.now(), length }) });
   });
   return {
-    async pause() {
-      await page.evaluate('pauseHand()');
+    async pause(length = 1) {
+      await page.evaluate(`pauseHand(${length})`);
     },
   };
 }

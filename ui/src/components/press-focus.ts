@@ -62,8 +62,11 @@ export function keepDoublePressesInPlace(): void {
       if (event.key !== 'Enter' || event.repeat) return pause();
       const place = event.target instanceof Element ? event.target.closest('dialog, [role=listbox]') : null;
       if (!last || !isSoonAfter(last, event)) meantFor = place;
-      last = event;
-      if (place === meantFor) return;
+      if (place === meantFor) {
+        last = event;
+        return;
+      }
+      // It doesn't count as the last one: who presses in a steady rhythm would never get through.
       event.preventDefault();
       event.stopImmediatePropagation();
     },

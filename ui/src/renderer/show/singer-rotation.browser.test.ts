@@ -210,6 +210,19 @@ test('Enter after the words for another song goes to it, and saves nothing befor
   expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
 });
 
+test('Enter in a steady rhythm gets through: only a press that worked makes the next one wait', async () => {
+  const { page, load } = host;
+  await load(START);
+  await findReplacement('fog');
+  const hand = await takeHandClock(page);
+  // Half a pause: each press comes soon after the one before, the third one not so soon after the first.
+  for (let presses = 0; presses < 3; presses += 1) {
+    await press('Enter');
+    await hand.pause(1 / 2);
+  }
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+});
+
 test('Enter on the song that was found saves it, once the host has had time to read it', async () => {
   const { page, load } = host;
   await load(START);

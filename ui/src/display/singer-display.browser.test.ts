@@ -380,8 +380,10 @@ test('the words of a song keep their room, who sings is never cut, and between s
       const plate = document.querySelector('footer .plate')?.getBoundingClientRect();
       const video = document.querySelector('.video')?.getBoundingClientRect();
       const singers = document.querySelector('.caption b')?.getBoundingClientRect();
+      const name = document.querySelector('header p')?.getBoundingClientRect();
       return {
         top: (plate?.top ?? 0) / (video?.bottom ?? 0),
+        nameEnds: ((name?.bottom ?? 0) - (video?.top ?? 0)) / (video?.height ?? 0),
         singersFit: !!plate && !!singers && singers.left >= plate.left && singers.right <= plate.right,
         nextSinger: size('.next b'),
         venue: size('h1'),
@@ -400,6 +402,11 @@ test('the words of a song keep their room, who sings is never cut, and between s
       const { top, singersFit } = await looks();
       expect([singer, top > lowest, singersFit]).toEqual([singer, true, true]);
     }
+  }
+  for (const bannerPosition of ['top', 'bottom'] as const) {
+    const look = { ...DEFAULT_SETTINGS, bannerEnabled: true, bannerText: 'Last orders', bannerPosition };
+    await display.show(displayState({ playback: playing({}), branding: look }));
+    expect((await looks()).nameEnds).toBeLessThan(0.1);
   }
   for (const singer of ['Mo', duet]) {
     await display.show(displayState({ next: [singer, 'さくら'], logo: LOGO }));

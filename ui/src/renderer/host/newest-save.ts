@@ -7,8 +7,8 @@ export interface NewestSave<Value> {
 }
 
 /**
- * For what changes faster than it can be saved, like a slider: one save at a time, and after it the newest value. Those
- * in between are never sent.
+ * For what changes faster than it can be saved or drawn, like a slider: one at a time, and after it the newest value. Those
+ * in between are left out.
  */
 export function createNewestSave<Value extends object | number>({
   save,

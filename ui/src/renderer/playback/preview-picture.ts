@@ -1,5 +1,6 @@
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
 import { createFrameCanvas } from '../../components/frame-canvas.ts';
+import { createNewestSave } from '../host/newest-save.ts';
 
 export interface PreviewPicture {
   show(frame: SingerPreviewFrame): void;
@@ -15,29 +16,29 @@ export function createPreviewPicture(canvas: HTMLCanvasElement): PreviewPicture 
   const putOnCanvas = createFrameCanvas(canvas.transferControlToOffscreen());
   let latest: SingerPreviewFrame | null = null;
   let width = 0;
-  let taken = 0;
-  let drawn = 0;
-  const draw = async () => {
-    if (!latest || width === 0) return;
-    taken += 1;
-    const turn = taken;
-    const picture = await decode(latest, width * devicePixelRatio);
-    if (turn > drawn) {
-      drawn = turn;
+  // A slow computer would begin each before the last is drawn, and come to nothing else.
+  const draw = createNewestSave<SingerPreviewFrame>({
+    async save(frame) {
+      const picture = await decode(frame, width * devicePixelRatio);
       await putOnCanvas(picture);
-    }
-    picture.close();
+      picture.close();
+    },
+    failed: reportError,
+    ended() {},
+  });
+  const drawLatest = () => {
+    if (latest && width > 0) void draw(latest);
   };
   // It also tells the size at the start.
   const observer = new ResizeObserver(([entry]) => {
     width = entry?.contentRect.width ?? 0;
-    void draw();
+    drawLatest();
   });
   observer.observe(canvas);
   return {
     show(frame) {
       latest = frame;
-      void draw();
+      drawLatest();
     },
     end: () => observer.disconnect(),
   };

@@ -44,6 +44,26 @@ test.each([false, true])(
 
 const LONG_NAMES = ['Maximiliana Featheringstone-Okonkwo', 'Konstantina Bellweather-Ox'];
 const LONG_TITLE = 'I Left the Porch Light On for the Neighbour’s Cat';
+const FULL_BOARD = {
+  roomQrUrl: 'https://rooms.example/marsh',
+  branding: { ...DEFAULT_SETTINGS, bannerEnabled: true, bannerText: 'Soup is ready.', bannerPosition: 'top' },
+} as const;
+
+test('who sings is read from afar, also with a long title on a board that shows everything', async () => {
+  const now = {
+    ...turnOf([], LONG_TITLE, 'playing'),
+    singers: [{ name: 'Ottoline Marsh', points: 1240, songsSung: 12 }],
+  };
+  await display.show(
+    queueDisplayState({ now, next: { ...now, status: 'ready' }, showPoints: true, showSongsSung: true }, FULL_BOARD),
+  );
+  const size = () =>
+    display.page.$eval('section h2 ~ p', (name) => [
+      name.textContent,
+      Number.parseFloat(getComputedStyle(name).fontSize),
+    ]);
+  await expect.poll(size).toEqual(['Ottoline Marsh', 36]);
+});
 
 test.each([
   { content: 'rotation', largeText: false, singers: 1 },
@@ -64,13 +84,7 @@ test.each([
     upcoming: Array.from({ length: 8 }, (_, index) => turn(index === 1 ? 'preparing' : 'queued', index)),
     roster: Array.from({ length: 6 }, () => roster).flat(),
   };
-  const branding = {
-    ...DEFAULT_SETTINGS,
-    bannerEnabled: true,
-    bannerText: 'Soup is ready.',
-    bannerPosition: 'top',
-  } as const;
-  await display.show(queueDisplayState(queue, { roomQrUrl: 'https://rooms.example/marsh', branding }));
+  await display.show(queueDisplayState(queue, FULL_BOARD));
   const places = () =>
     display.page.$$eval('li, section:has(> h2)', (all) =>
       all.map((place) => ({

@@ -84,11 +84,13 @@ export function createSingerQueueBoard(root: HTMLElement, isIntermission: boolea
    * points and songs sung, the title last, and never a name.
    */
   const condense = () => {
-    for (const place of content.querySelectorAll(`.${styles.card}, li`)) {
+    const places = [...content.querySelectorAll(`.${styles.card}, li`)];
+    // One that is condensed makes the column wider for all.
+    for (const place of places) place.classList.remove(styles.condensed ?? '', styles.dense ?? '');
+    for (const place of places) {
       const details = [styles.artist, styles.totals, styles.title].map((name) => [
         ...place.querySelectorAll<HTMLElement>(`.${name}`),
       ]);
-      place.classList.remove(styles.condensed ?? '', styles.dense ?? '');
       for (const line of details.flat()) line.hidden = false;
       // A pixel more may come from rounding.
       const overflows = () => place.scrollHeight > place.clientHeight + 1;

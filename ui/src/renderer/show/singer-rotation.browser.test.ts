@@ -152,7 +152,7 @@ test('the queue follows a turn that the host moves, and neither a singer on hold
 
 test('in a low window, where the rotation has a scroll bar, the buttons stay in one row', async () => {
   const { page, load } = host;
-  await load({ ...START, width: 1264, height: 650 });
+  await load({ ...START, width: 1264, height: 500 });
   const [isScrolled, places] = await page.$eval('aside ::-p-text(Promote selected)', (first) => {
     const buttons = [...(first.closest('div')?.querySelectorAll('button') ?? [])];
     const rotation = first.closest('div')?.parentElement;
@@ -239,4 +239,11 @@ test('Enter on the song that was found saves it, once the host has had time to r
   await press('Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   expect(await song()).toBe('Fog');
+});
+
+test('in a low window with large letters those who sing next are in sight', async () => {
+  const { page, load } = host;
+  await load({ ...START, width: 1366, height: 768, settings: { hostZoom: 130 } });
+  const second = await page.waitForSelector('aside [data-row="1"] strong');
+  await expect.poll(() => second?.isIntersectingViewport({ threshold: 1 })).toBe(true);
 });

@@ -59,6 +59,22 @@ test('a title as long as a story leaves room for what went wrong', async () => {
   expect((await notice?.boundingBox())?.height).toBeLessThan(160);
 });
 
+test.each([
+  [1280, 600],
+  [1366, 700],
+  [850, 700],
+])(
+  'in a low window the reason of a failure stands in sight above a running download: %i × %i',
+  async (width, height) => {
+    await host.load({ ...START, width, height });
+    const message = 'YouTube says that this video is not available in your country. Choose another one.';
+    await tell({ job: job({}), failures: [{ ...failure('v1'), message }] });
+    await shows('Preparing Video', 'Video Download Failed');
+    const reason = await host.page.waitForSelector('[aria-label="Video Download Failed"] [role=alert]');
+    await expect.poll(() => reason?.isIntersectingViewport({ threshold: 1 })).toBe(true);
+  },
+);
+
 test('the answer to what the host does stays in sight above many downloads', async () => {
   const { page } = host;
   await page.locator('::-p-aria([name="Toggle singer display fullscreen"])').click();

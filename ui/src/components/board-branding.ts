@@ -1,5 +1,6 @@
 import { DEFAULT_SINGER_BRANDING } from '../../../src/domain/settings/default-settings.ts';
 import type { SingerBranding } from '../../../src/domain/settings/settings.ts';
+import { fitToScreen } from './fit-to-screen.ts';
 
 export interface BoardBrandingElements {
   /** Gets the logo's position and size as `data-logo-position` and `--display-logo-size`; null: this board has none. */
@@ -24,6 +25,14 @@ export function createBoardBranding({ root, names, logos, banner, bannerText }: 
   let disposed = false;
   let shownLogo: string | null | undefined;
 
+  const showLogo = (address: string | null) => {
+    for (const element of logos) {
+      element.hidden = address === null;
+      if (address === null) element.removeAttribute('src');
+      else element.src = address;
+    }
+  };
+
   const showBanner = (wanted: boolean, expiresAt: string) => {
     const rest = expiresAt === '' ? Number.POSITIVE_INFINITY : Date.parse(expiresAt) - Date.now();
     banner.hidden = !(wanted && rest > 0);
@@ -45,12 +54,9 @@ export function createBoardBranding({ root, names, logos, banner, bannerText }: 
       }
       // Reading an address of megabytes back from the element would take as long as setting it.
       if (logo !== shownLogo) {
-        for (const element of logos) {
-          element.hidden = logo === null;
-          if (logo === null) element.removeAttribute('src');
-          else element.src = logo;
-        }
         shownLogo = logo;
+        if (logo === null) showLogo(null);
+        else fitToScreen(logo, (address) => logo === shownLogo && showLogo(address));
       }
       const text = wanted.bannerText.slice(0, 1000);
       if (bannerText.textContent !== text) bannerText.textContent = text;

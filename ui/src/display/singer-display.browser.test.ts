@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { DisplayVideo } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
+import { encodePng } from '../../../src/machine/encode-png.ts';
 import { makeSong } from '../../../test/app/karaoke-night.ts';
 import {
   type DisplayPage,
@@ -331,6 +332,14 @@ test.for([
       );
     await expect.poll(spare).toEqual({ besideLogo: 0, withinLimits: 0 });
   }
+});
+
+test('a logo larger than any screen is made smaller before it is drawn', async () => {
+  const huge = `data:image/png;base64,${encodePng(8000, new Uint8Array(8000 * 4 * 10)).toString('base64')}`;
+  await display.show(displayState({ logo: huge }));
+  const sizes = () =>
+    display.page.$$eval('.logo', (logos) => logos.map((logo) => (logo as HTMLImageElement).naturalWidth));
+  await expect.poll(sizes, patiently).toEqual([3840, 3840, 3840]);
 });
 
 test('between songs the full queue has the whole screen, whatever else the host has chosen', async () => {

@@ -1,4 +1,6 @@
+import { useEffect, useState } from 'react';
 import type { HostBridge } from '../../../../src/bridges/host-bridge.ts';
+import { fitToScreen } from '../../components/fit-to-screen.ts';
 import { useTold } from '../host/told.ts';
 import { useAction } from '../host/use-action.ts';
 
@@ -19,7 +21,16 @@ export function useDisplayLogo({
   chooseDisplayLogo,
   clearDisplayLogo,
 }: HostBridge): DisplayLogo {
-  const { value: image, failure } = useTold(getDisplayLogo, onDisplayLogo);
+  const { value: chosen, failure } = useTold(getDisplayLogo, onDisplayLogo);
+  const [image, setImage] = useState<string | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    if (chosen) fitToScreen(chosen, (address) => isCurrent && setImage(address));
+    else setImage(null);
+    return () => {
+      isCurrent = false;
+    };
+  }, [chosen]);
   const { busy, message, run } = useAction();
   const act = (operation: () => Promise<unknown>) =>
     run(operation, '', 'Could not update the logo. Try a PNG or JPEG up to 2 MB.');

@@ -12,7 +12,7 @@ import { preparation } from '../../src/bridges/preparation.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
-import { singerPreview } from '../../src/bridges/singer-preview.ts';
+import { type SingerPreviewFrame, singerPreview } from '../../src/bridges/singer-preview.ts';
 import { singerScreens } from '../../src/bridges/singer-screens.ts';
 import { vocalMix } from '../../src/bridges/vocal-mix.ts';
 import { catalogRecording } from '../../src/domain/library/catalog-recording.ts';
@@ -52,6 +52,8 @@ Object.assign(globalThis, {
   chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
   /** For tests: the next song starts by itself, or no longer. */
   pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
+  /** For tests: the singer display shows something else. */
+  pushSingerPreview: (frame: SingerPreviewFrame) => push(singerPreview.onSingerPreview, frame),
   /** For tests: the song on stage comes in parts. */
   pushVocalMix() {
     const stems = [{ id: 1, role: 'lead', label: 'Lead Vocals', volume: 0 }] as const;

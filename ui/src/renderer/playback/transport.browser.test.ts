@@ -157,3 +157,29 @@ test('the longest title ends before the buttons beside it', async () => {
   expect(title).toBeGreaterThan(0);
   expect(title).toBeLessThan(button);
 });
+
+test('pictures that come faster than the preview draws them are left out, but for the newest', async () => {
+  const { page, load } = host;
+  await load(START);
+  await page.evaluate(async () => {
+    const { decode } = ImageDecoder.prototype;
+    Object.assign(globalThis, { decoded: 0 });
+    ImageDecoder.prototype.decode = function (options) {
+      Reflect.set(globalThis, 'decoded', Reflect.get(globalThis, 'decoded') + 1);
+      return decode.call(this, options);
+    };
+    const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 });
+    canvas.getContext('2d');
+    const frame = { image: canvas.toDataURL('image/jpeg'), width: 640, height: 360 };
+    const pushFrames = (count: number) => {
+      for (let sent = 0; sent < count; sent += 1) Reflect.get(globalThis, 'pushSingerPreview')(frame);
+    };
+    Object.assign(globalThis, { pushFrames });
+  });
+  const decoded = () => page.evaluate('decoded');
+  await page.evaluate('pushFrames(1)');
+  await becomes(decoded).toBe(1);
+  await page.waitForSelector('[aria-label="Live singer display preview"]', { visible: true });
+  await page.evaluate('pushFrames(9)');
+  await becomes(decoded).toBe(3);
+});

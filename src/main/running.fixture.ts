@@ -53,6 +53,7 @@ export function runningTrial(): RunningTrial {
   const window = {
     send: listen,
     sendRecord: listen,
+    holdsRecord: () => true,
     show: async () => {},
     bounds: () => ({ x: 0, y: 0, width: 1440, height: 900 }),
   } as Partial<AppWindow> as AppWindow;

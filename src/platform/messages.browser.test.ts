@@ -206,7 +206,9 @@ test('of a large record only the changes travel, and the page keeps what stayed 
   expect(await page.evaluate(() => app.getRecord())).toBeNull();
 
   const whole = page.waitForFunction(() => Reflect.get(window, 'received'));
+  expect(host.holdsRecord('record')).toBe(true);
   await host.load();
+  expect(host.holdsRecord('record')).toBe(false);
   await page.evaluate(() => void app.onRecord((record) => Reflect.set(window, 'received', record)));
   host.sendRecord('record', { rows: [] });
   expect(await (await whole).jsonValue()).toEqual({ rows: [] });

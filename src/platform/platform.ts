@@ -128,6 +128,8 @@ export interface AppWindow {
    * this channel travels, and the parts that stayed the same stay identical in the page.
    */
   sendRecord(channel: string, record: object): void;
+  /** The page has got a record on this channel since it was loaded. */
+  holdsRecord(channel: string): boolean;
 
   readonly painted: Signal<void>;
   readonly loaded: Signal<void>;

@@ -266,6 +266,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       connection.bridge.tell(RECORD_CHANNEL, [channel, findChange(records.get(channel), record)]);
       records.set(channel, record);
     },
+    holdsRecord: (channel) => records.has(channel),
   };
 
   return {

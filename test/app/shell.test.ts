@@ -78,6 +78,7 @@ test('the first start, a later launch, and what each window may ask', async () =
 
   expect(await sentence(display, () => qmr.getState())).toBe('Operation unavailable');
   const missed = await app.host.evaluate(async () => {
+    await qmr.getMissingSongReviews();
     const told = new Promise((resolve) => void qmr.onMissingSongReviews(resolve));
     await qmr.addMissingSongRequest({ singer: ' Ana ', title: 'Fog', artist: '' });
     return told;

@@ -4,7 +4,6 @@ import type { Answers } from '../../bridges/members.ts';
 import { visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { type MissingSongInput, normalizeMissingRequest } from '../../domain/songs/missing-song.ts';
 import type { Running } from '../running.ts';
-import { requestsOf } from './missing-songs.ts';
 
 export function collectionsAnswers(running: Running): Answers<typeof collections> {
   return {
@@ -37,9 +36,15 @@ export function addMissingSong(running: Running, song: MissingSongInput): void {
   tellOfMissingSongs(running);
 }
 
+/** The lists may be long: only a page that has asked for one hears what changes in it. */
 export function tellOfMissingSongs(running: Running): void {
-  if (running.shuttingDown) return;
-  const reviews = running.store.missingSongReviews();
-  running.tellHost(collections.onMissingSongRequests, requestsOf(reviews));
-  running.tellHost(collections.onMissingSongReviews, reviews);
+  const { hostWindow, shuttingDown, store } = running;
+  if (shuttingDown || !hostWindow) return;
+  const { onMissingSongRequests, onMissingSongReviews } = collections;
+  if (hostWindow.holdsRecord(onMissingSongRequests.channel)) {
+    running.tellHost(onMissingSongRequests, store.missingSongRequests());
+  }
+  if (hostWindow.holdsRecord(onMissingSongReviews.channel)) {
+    running.tellHost(onMissingSongReviews, store.missingSongReviews());
+  }
 }

@@ -1,8 +1,8 @@
-import type { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync, SQLOutputValue } from 'node:sqlite';
 import { isMissingSongStatus } from '../../domain/songs/missing-song.ts';
 import type { MissingSongRequest, MissingSongReview } from '../../domain/songs/missing-song-review.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { textOf, textOrNull } from './row-values.ts';
+import { numberOf, textOf, textOrNull } from './row-values.ts';
 
 export function insertMissingSong(db: DatabaseSync, request: MissingSongRequest): void {
   const { id, singer, title, artist, createdAt } = request;
@@ -15,16 +15,50 @@ export function insertMissingSong(db: DatabaseSync, request: MissingSongRequest)
   );
 }
 
-/** Newest first. A song that the host hasn't looked at is pending. */
-export function readMissingSongs(db: DatabaseSync): readonly MissingSongReview[] {
-  const rows = db
-    .prepare(
-      `SELECT id, singer, title, artist, created_at, status, updated_at
-        FROM missing_song_requests AS request LEFT JOIN missing_song_request_reviews ON request_id = id
-        ORDER BY created_at DESC, request.rowid DESC`,
-    )
-    .all();
-  return rows.map((row) => ({
+const REVIEWS = `SELECT request.rowid AS row_id, id, singer, title, artist, created_at, status, updated_at
+  FROM missing_song_requests AS request LEFT JOIN missing_song_request_reviews ON request_id = id`;
+
+/**
+ * All songs that were missed, with what the host makes of them. There may be tens of thousands: after the first look only
+ * those are read that have come since, and the others stay the same objects.
+ */
+export class MissingSongs {
+  readonly #db: DatabaseSync;
+  #reviews: readonly MissingSongReview[] = [];
+  /** None is ever deleted: what came later has a higher number. */
+  #lastRow = 0;
+
+  constructor(db: DatabaseSync) {
+    this.#db = db;
+  }
+
+  /** Newest first. */
+  reviews(): readonly MissingSongReview[] {
+    const rows = this.#db.prepare(`${REVIEWS} WHERE row_id > ? ORDER BY row_id DESC`).all(this.#lastRow);
+    if (rows.length === 0) return this.#reviews;
+    this.#lastRow = numberOf(rows[0]?.row_id);
+    const songs = rows.map(reviewOf).concat(this.#reviews);
+    // They are, unless the clock was set back.
+    const isInOrder = rows.every((_, index) => byTime(songs[index], songs[index + 1]) <= 0);
+    this.#reviews = isInOrder ? songs : songs.toSorted(byTime);
+    return this.#reviews;
+  }
+
+  /** After the host has made something else of it. */
+  readAgain(id: string): void {
+    const place = this.#reviews.findIndex((song) => song.id === id);
+    const row = this.#db.prepare(`${REVIEWS} WHERE id = ?`).get(id);
+    if (place >= 0 && row) this.#reviews = this.#reviews.with(place, reviewOf(row));
+  }
+}
+
+function byTime(one: MissingSongReview | undefined, other: MissingSongReview | undefined): number {
+  const [time, otherTime] = [one?.createdAt ?? '', other?.createdAt ?? ''];
+  return Number(time < otherTime) - Number(time > otherTime);
+}
+
+function reviewOf(row: Readonly<Record<string, SQLOutputValue>>): MissingSongReview {
+  return {
     id: textOf(row.id),
     singer: textOf(row.singer),
     title: textOf(row.title),
@@ -32,7 +66,7 @@ export function readMissingSongs(db: DatabaseSync): readonly MissingSongReview[]
     createdAt: textOf(row.created_at),
     status: isMissingSongStatus(row.status) ? row.status : 'pending',
     updatedAt: textOrNull(row.updated_at),
-  }));
+  };
 }
 
 /** Without what the host made of them. */

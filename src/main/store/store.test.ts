@@ -223,6 +223,9 @@ test('a missing song keeps the status that the host gave it last', () => {
   expect(store.setMissingSongStatus('gone', 'pending', 'declined')).toBe(false);
   expect(store.missingSongReviews().map(({ status }) => status)).toEqual(['pending', 'reviewing']);
   expect(() => store.setMissingSongStatus('older', 'reviewing', 'lost')).toThrow('Invalid missing-song review.');
+  // The clock was set back.
+  store.addMissingSongRequest({ ...older, id: 'between', createdAt: '2026-01-01T12:00:00.000Z' });
+  expect(store.missingSongReviews().map(({ id }) => id)).toEqual(['newer', 'between', 'older']);
 });
 
 test('a performance is resumed where it was, another one begins at the start', () => {

@@ -32,7 +32,7 @@ import {
   rememberMedia,
 } from './media-rows.ts';
 import { migrateShowSchema } from './migration.ts';
-import { changeMissingSongStatus, insertMissingSong, readMissingSongs, requestsOf } from './missing-songs.ts';
+import { changeMissingSongStatus, insertMissingSong, MissingSongs, requestsOf } from './missing-songs.ts';
 import { numberOf } from './row-values.ts';
 import { openReaderBeside, openShowFile } from './show-file.ts';
 import { createShowSnapshot } from './show-snapshot.ts';
@@ -61,6 +61,7 @@ export class Store {
   readonly mediaFilenames: () => ReadonlyMap<string, string>;
   readonly #db: DatabaseSync;
   readonly #show: StoredShow;
+  readonly #missingSongs: MissingSongs;
   #hasFault = false;
   #isFrozen = false;
   #isRemoteDisabled = false;
@@ -87,6 +88,7 @@ export class Store {
       this.mediaFilenames = media.filenames;
       this.#db = db;
       this.#show = storedShow(db);
+      this.#missingSongs = new MissingSongs(db);
       this.collections = new Collections(db, () => this.assertAuthority());
     } catch (failure) {
       db.close();
@@ -287,12 +289,14 @@ export class Store {
   }
 
   missingSongReviews(): readonly MissingSongReview[] {
-    return readMissingSongs(this.#db);
+    return this.#missingSongs.reviews();
   }
 
   /** False when the request no longer has the status that the host saw. */
   setMissingSongStatus(id: unknown, expected: unknown, next: unknown): boolean {
-    return this.#transaction(() => changeMissingSongStatus(this.#db, id, expected, next, new Date()));
+    const isChanged = this.#transaction(() => changeMissingSongStatus(this.#db, id, expected, next, new Date()));
+    if (isChanged) this.#missingSongs.readAgain(String(id));
+    return isChanged;
   }
 
   /** Throws when the show may not be changed. */

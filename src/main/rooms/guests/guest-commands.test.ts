@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { collections } from '../../../bridges/collections.ts';
 import { newSecret } from '../../../machine/secrets.ts';
+import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
 import { answerGuestCall } from './answer-guest-call.ts';
@@ -127,22 +128,70 @@ test('a song that the host has blacklisted can’t be missed', () => {
   expect(running.store.missingSongRequests()).toEqual([]);
 });
 
-test('who floods the host with suggestions is refused, and the host gets the list once a second', () => {
+test('who floods the host with suggestions is refused until he answers, and the host gets the list once a second', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const suggest = (phone: Phone) =>
     room.submitMissing(phone.session, { commandId: newSecret(), title: 'Fog', artist: 'Mara Voss' });
   const lists = () => trial.told.filter(({ channel }) => channel === collections.onMissingSongReviews.channel);
-  for (let times = 0; times < 120; times += 1) suggest(ana);
+  for (let times = 0; times < 20; times += 1) expect(suggest(ana).ok).toBe(true);
+  const message = 'The host hasn’t answered 20 of your missing-song requests yet. Please wait for an answer.';
+  for (let times = 20; times < 120; times += 1) expect(suggest(ana)).toMatchObject({ ok: false, message });
   expect(() => suggest(ana)).toThrow('Guest access denied.');
   expect(lists()).toHaveLength(1);
   vi.advanceTimersByTime(1_000);
   expect(lists()).toHaveLength(2);
-  expect(lists().at(-1)?.values[0]).toHaveLength(120);
+  expect(lists().at(-1)?.values[0]).toHaveLength(20);
   const ben = new Phone(trial).join(room, room.createInvitation(60_000), 'Ben');
   expect(suggest(ben).ok).toBe(true);
+
   vi.advanceTimersByTime(60_000);
-  expect(suggest(ana).ok).toBe(true);
+  const { store } = trial.running;
+  const [looked, declined, fulfilled] = store.missingSongRequests().slice(1);
+  store.setMissingSongStatus(looked?.id, 'pending', 'reviewing');
+  expect(suggest(ana).ok).toBe(false);
+  store.setMissingSongStatus(declined?.id, 'pending', 'declined');
+  store.setMissingSongStatus(fulfilled?.id, 'pending', 'fulfilled');
+  expect([suggest(ana), suggest(ana), suggest(ana)]).toMatchObject([{ ok: true }, { ok: true }, { ok: false }]);
+});
+
+test('after years of suggestions another one costs the main loop about what any other command does', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { db, running, told } = trial;
+  db.exec(`WITH RECURSIVE old(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM old WHERE id < 20000)
+    INSERT INTO missing_song_requests SELECT id, 'Ben', printf('%0200d', id), '', '2026-01-01T20:00:00.000Z' FROM old`);
+  db.exec(`INSERT INTO remote_missing_song_owners SELECT id, 'ben', 'ben', 'last-night' FROM missing_song_requests`);
+  const costOfTen = (command: () => GuestOutcome) => {
+    const before = process.threadCpuUsage();
+    for (let times = 0; times < 10; times += 1) {
+      expect(command().ok).toBe(true);
+      vi.advanceTimersByTime(1_000);
+    }
+    const { user, system } = process.threadCpuUsage(before);
+    return user + system;
+  };
+  const goAway = () => room.setAvailability(ana.session, ana.command({ minutes: 10 }));
+  const suggest = () => room.submitMissing(ana.session, { commandId: newSecret(), title: 'Fog', artist: '' });
+  const { hostWindow } = running;
+  if (!hostWindow) throw new Error('There is a host window.');
+
+  let hasAsked = false;
+  const { channel: reviews } = collections.onMissingSongReviews;
+  vi.spyOn(hostWindow, 'holdsRecord').mockImplementation((channel) => hasAsked && channel === reviews);
+  costOfTen(goAway);
+  const usual = costOfTen(goAway);
+  expect(costOfTen(suggest) / usual).toBeLessThan(5);
+  expect(told.map(({ channel }) => channel)).not.toContain(reviews);
+
+  const list = running.store.missingSongReviews();
+  hasAsked = true;
+  expect(costOfTen(suggest) / usual).toBeLessThan(5);
+  const { values } = told.findLast(({ channel }) => channel === reviews) ?? {};
+  const [next] = values as [typeof list];
+  expect(next).toHaveLength(20_020);
+  // Whatever is the same object isn't compared, and doesn't travel.
+  expect(next.slice(10).every((song, index) => song === list[index])).toBe(true);
 });
 
 test('applause counts for who may still clap, and what broke can be tried again', async () => {

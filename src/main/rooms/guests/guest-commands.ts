@@ -26,11 +26,13 @@ import {
 } from './guest-command-forms.ts';
 import { fingerprintOf, forPhones, type GuestReceipts } from './guest-receipts.ts';
 import { type GuestChange, type GuestShow, withoutChange } from './guest-show.ts';
+import type { GuestSuggestions } from './guest-suggestions.ts';
 import type { RemoteCatalog } from './remote-catalog.ts';
 
 export interface GuestCommandPorts {
   readonly access: GuestAccess;
   readonly songs: Pick<RemoteCatalog, 'sources' | 'resolve'>;
+  readonly suggestions: GuestSuggestions;
   readonly localRecordingFor: LocalRecordingLookup;
   readonly ownFilesChecked: (youtubeId: string) => Promise<void>;
   readonly audience: Pick<AudienceOutput, 'requestApplause' | 'requestPhoto'>;
@@ -40,6 +42,9 @@ export interface GuestCommandPorts {
 
 /** Of one guest: each may change the show, which all windows then hear of. No phone of ours comes near. */
 const COMMANDS_PER_MINUTE = 120;
+/** Of one guest. Who joins anew may suggest so many again, and takes one more of the room's places for it. */
+const MOST_UNANSWERED_SONGS = 20;
+const UNANSWERED = 'The host hasn’t answered 20 of your missing-song requests yet. Please wait for an answer.';
 const CATALOG: CommandActor = { role: 'host', id: 'remote-catalog' };
 
 /** What guests do to the show. Each command works once: whoever repeats it gets the first answer. */
@@ -102,6 +107,7 @@ export class GuestCommands {
   submitMissing(session: unknown, given: unknown, scope: string): GuestOutcome {
     const guest = this.#commander(session, scope);
     const { commandId, title, artist } = readMissingSong(given);
+    const { suggestions, missingSongAdded } = this.#ports;
     const outcome = this.#once(guest, commandId, ['missing-song', title, artist], () => {
       const state = this.#show.read();
       const { settings } = this.#show;
@@ -109,11 +115,12 @@ export class GuestCommands {
       const song = normalizeMissingRequest({ singer, title, artist });
       if (song === null) throw guestDenied();
       if (blacklistOf(settings).isBlocked(song)) return refused(state, 'NOT_AVAILABLE', 'Song is not available');
-      this.#receipts.addMissingSong(guest, song);
+      if (suggestions.unanswered(guest) >= MOST_UNANSWERED_SONGS) return refused(state, 'LIMIT', UNANSWERED);
+      suggestions.add(guest, song);
       const next = recordSuggestion(state, idOf('remote-missing', guest, commandId), guest.singerId, settings);
       return { answer: { ok: true, revision: next.revision }, next, commands: [] };
     });
-    if (outcome.ok) this.#ports.missingSongAdded();
+    if (outcome.ok) missingSongAdded();
     return outcome;
   }
 

@@ -5,12 +5,12 @@ import { createInitialState } from '../../../domain/show/initial-state.ts';
 import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { migrateShowSchema } from '../../store/migration.ts';
-import { fulfilledSuggestions } from './fulfilled-suggestions.ts';
 import { type AuthenticatedGuest, type GuestAccess, guestDenied } from './guest-access.ts';
 import { GuestCatalog } from './guest-catalog.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { GuestSnapshots } from './guest-snapshots.ts';
 import type { GuestStageTelemetry } from './guest-stage.ts';
+import { GuestSuggestions } from './guest-suggestions.ts';
 import { RemoteCatalog } from './remote-catalog.ts';
 
 export const GUEST: AuthenticatedGuest = { id: 'guest-ana', singerId: 'singer-ana', showId: 'show-of-the-night' };
@@ -61,6 +61,7 @@ export function readingTrial(
   };
   const remote = new RemoteCatalog(port, () => trial.now);
   const catalog = new GuestCatalog(access, remote);
+  const suggestions = new GuestSuggestions(db);
   const telemetry = () => trial.telemetry;
   const trial: ReadingTrial = {
     state: { ...createInitialState(GUEST.showId, 'epoch-of-the-run'), revision: 7, versions },
@@ -71,7 +72,7 @@ export function readingTrial(
     db,
     remote,
     catalog,
-    snapshots: new GuestSnapshots({ access, catalog, telemetry, fulfilled: fulfilledSuggestions(db) }),
+    snapshots: new GuestSnapshots({ access, catalog, telemetry, fulfilled: (guest) => suggestions.fulfilled(guest) }),
   };
   return trial;
 }

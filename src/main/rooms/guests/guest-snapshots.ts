@@ -8,10 +8,10 @@ import { isWireId } from '../../../remote/credentials.ts';
 import type { GuestRequestRow, GuestSnapshot } from '../../../remote/guest-records.ts';
 import { guestText, isGuestName, isGuestText, MAX_GUEST_NAME, MAX_GUEST_TEXT } from '../../../remote/guest-text.ts';
 import { remembered } from '../../../shared/remembered.ts';
-import type { FulfilledSuggestion } from './fulfilled-suggestions.ts';
 import type { AuthenticatedGuest, GuestAccess } from './guest-access.ts';
 import type { GuestCatalog } from './guest-catalog.ts';
 import { type GuestStageTelemetry, guestStage } from './guest-stage.ts';
+import type { FulfilledSuggestion } from './guest-suggestions.ts';
 
 const FIRST_PAGE = { offset: 0, limit: 50, query: '' };
 const MOST_REQUESTS = 50;

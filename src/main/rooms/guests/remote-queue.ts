@@ -2,7 +2,6 @@ import type { Running } from '../../running.ts';
 import type { Uses } from '../../services.ts';
 import { tellOfMissingSongs } from '../../store/collection-channels.ts';
 import type { GuestQueueStore } from '../../store/store.ts';
-import { fulfilledSuggestions } from './fulfilled-suggestions.ts';
 import type { GuestAccess } from './guest-access.ts';
 import { GuestAdmissions } from './guest-admissions.ts';
 import { GuestCatalog } from './guest-catalog.ts';
@@ -12,6 +11,7 @@ import { GuestReceipts } from './guest-receipts.ts';
 import { GuestRegister } from './guest-register.ts';
 import { GuestShow } from './guest-show.ts';
 import { GuestSnapshots } from './guest-snapshots.ts';
+import { GuestSuggestions } from './guest-suggestions.ts';
 import { onceASecond } from './once-a-second.ts';
 import { RemoteCatalog } from './remote-catalog.ts';
 
@@ -44,15 +44,17 @@ export function createRemoteQueue(
   };
   const songs = new RemoteCatalog(providers, () => performance.now());
   const catalog = new GuestCatalog(access, songs);
+  const suggestions = new GuestSuggestions(store.db);
   return {
     admissions,
     commands: new GuestCommands(show, new GuestReceipts(store.db), {
       access,
       songs,
+      suggestions,
       localRecordingFor: (version, state) => services.songSources.localRecordingFor(version, state),
       ownFilesChecked: (youtubeId) => services.songSources.ownFilesChecked(youtubeId),
       audience: services.audienceOutput,
-      // The whole list goes to the host each time.
+      // Each time the host's page draws its list anew.
       missingSongAdded: onceASecond(() => {
         try {
           tellOfMissingSongs(running);
@@ -71,7 +73,7 @@ export function createRemoteQueue(
         comingSongs: services.preparation.coming,
         missingSongs: services.preparation.missingSongs,
       }),
-      fulfilled: fulfilledSuggestions(store.db),
+      fulfilled: (guest) => suggestions.fulfilled(guest),
     }),
   };
 }

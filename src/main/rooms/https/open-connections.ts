@@ -39,14 +39,19 @@ export class OpenConnections {
 
   /** Who lets all of his connections wait, or reads his answers a byte at a time, can't keep the others out. */
   #makeRoom(): void {
-    const held = [...Map.groupBy(this.#connections, ([, { address }]) => address).values()];
-    const most = held.reduce((one, other) => (other.length > one.length ? other : one));
+    const most = mostOfOneAddress(this.#connections, ([, { address }]) => address);
     const found = most.find(([, { requests }]) => requests === 0) ?? most[0];
     if (!found) return;
     const [place, { socket }] = found;
     this.#connections.delete(place);
     socket.destroy();
   }
+}
+
+/** What is held by the address that holds most. */
+export function mostOfOneAddress<Held>(all: Iterable<Held>, addressOf: (one: Held) => string): readonly Held[] {
+  const held = [...Map.groupBy(all, addressOf).values()];
+  return held.reduce((one, other) => (other.length > one.length ? other : one), []);
 }
 
 const placeOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;

@@ -1,9 +1,9 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { hostname } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { SingerScreenFrameHub } from './frame-hub.ts';
 import { isLanSingerScreenPeer } from './mirror-requests.ts';
 import { SingerScreenServer } from './singer-screen-server.ts';
@@ -32,8 +32,13 @@ beforeEach(async () => {
 });
 afterEach(() => mirror.stop());
 
-async function ask(path: string, headers: OutgoingHttpHeaders = {}, method = 'GET'): Promise<IncomingMessage> {
-  const asked = request({ host: '127.0.0.1', port, path, method, headers, agent: false });
+async function ask(
+  path: string,
+  headers: OutgoingHttpHeaders = {},
+  method = 'GET',
+  localAddress = '127.0.0.1',
+): Promise<IncomingMessage> {
+  const asked = request({ host: '127.0.0.1', port, path, method, headers, localAddress, agent: false });
   asked.end();
   const [response] = await once(asked, 'response');
   return response;
@@ -87,6 +92,31 @@ test('a viewer gets each picture at once, with the next part’s header behind i
   await mirror.stop();
   await ended;
   expect(mirror.status()).toMatchObject({ state: 'stopped', port: null, urls: [], viewers: 0 });
+});
+
+test('who watches on many screens makes room for others, and who has silent connections, too', async () => {
+  const shared = new SingerScreenServer(hub, {
+    maxViewers: 4,
+    slowClientMs: 3_000,
+    networkCheckMs: 30_000,
+    discoverAddresses: async () => [],
+  });
+  onTestFinished(() => shared.stop());
+  await shared.start(0);
+  port = shared.status().port ?? 0;
+  const watch = async (address: string) => {
+    const stream = await ask('/stream', {}, 'GET', address);
+    stream.on('error', () => {}).resume();
+    return stream.statusCode;
+  };
+  for (let times = 0; times < 4; times += 1) expect(await watch('127.0.0.1')).toBe(200);
+  expect(await watch('127.0.0.1')).toBe(503);
+  const silent = Array.from({ length: 40 }, () => connect({ port, host: '127.0.0.1' }).on('error', () => {}));
+  onTestFinished(() => silent.forEach((socket) => void socket.destroy()));
+  await Promise.all(silent.map((socket) => once(socket, 'connect')));
+  for (const address of ['127.0.0.2', '127.0.0.3', '127.0.0.4']) expect(await watch(address)).toBe(200);
+  for (const address of ['127.0.0.1', '127.0.0.5']) expect(await watch(address)).toBe(503);
+  expect(shared.viewers).toBe(4);
 });
 
 test('a check of the network that waited for its turn doesn’t bring back what was switched off meanwhile', async () => {

@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { inTurn } from '../../../shared/in-turn.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { OpenConnections } from '../https/open-connections.ts';
 import type { SingerScreenFrameHub } from './frame-hub.ts';
 import { answerMirrorRequest } from './mirror-requests.ts';
 import { STREAM_TYPE, StreamViewers } from './stream-viewers.ts';
@@ -44,7 +45,7 @@ export class SingerScreenServer {
   constructor(hub: SingerScreenFrameHub, options: SingerScreenServerOptions) {
     this.#hub = hub;
     this.#options = options;
-    this.#viewers = new StreamViewers(hub, options.slowClientMs);
+    this.#viewers = new StreamViewers(hub, options.maxViewers, options.slowClientMs);
   }
 
   get viewers(): number {
@@ -106,7 +107,7 @@ export class SingerScreenServer {
   }
 
   async #listen(address: string, port: number): Promise<void> {
-    const { maxViewers } = this.#options;
+    const connections = new OpenConnections(Math.max(32, 3 * this.#options.maxViewers + 16));
     const server = createServer(
       {
         maxHeaderSize: 8192,
@@ -114,7 +115,9 @@ export class SingerScreenServer {
         headersTimeout: LONGEST_REQUEST_MS,
         keepAliveTimeout: LONGEST_REQUEST_MS,
       },
-      (request, response) =>
+      (request, response) => {
+        const { remoteAddress = '' } = request.socket;
+        response.once('close', connections.expectAnswer(request.socket));
         answerMirrorRequest(request, response, {
           place: () => ({ port: this.#port, addresses: [...this.#listeners.keys()] }),
           status: () => ({
@@ -122,11 +125,13 @@ export class SingerScreenServer {
             viewers: this.#viewers.count,
             streamId: this.#streamId,
           }),
-          openStream: () => (this.#viewers.count < maxViewers ? this.#viewers.add : null),
+          openStream: () =>
+            this.#viewers.makeRoomFor(remoteAddress) ? (stream) => this.#viewers.add(stream, remoteAddress) : null,
           streamType: STREAM_TYPE,
-        }),
+        });
+      },
     );
-    server.maxConnections = Math.max(32, 3 * maxViewers + 16);
+    server.on('connection', (socket) => connections.add(socket));
     server.maxRequestsPerSocket = 100;
     server.on('clientError', (_, socket) => {
       if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\nConnection: close\r\n\r\n');

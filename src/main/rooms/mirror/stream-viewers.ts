@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { mostOfOneAddress } from '../https/open-connections.ts';
 import type { SingerScreenFrame, SingerScreenFrameHub } from './frame-hub.ts';
 
 const BOUNDARY = 'qmr-singer-frame';
@@ -14,6 +15,7 @@ export const STREAM_TYPE = `multipart/x-mixed-replace; boundary=${BOUNDARY}`;
 
 interface SingerScreenViewer {
   readonly response: ServerResponse;
+  readonly address: string;
   /** Set while the last picture is still on its way. */
   impatience: ReturnType<typeof setTimeout> | null;
   /** A newer picture came meanwhile. */
@@ -24,10 +26,12 @@ interface SingerScreenViewer {
 export class StreamViewers {
   readonly #viewers = new Set<SingerScreenViewer>();
   readonly #hub: SingerScreenFrameHub;
+  readonly #most: number;
   readonly #slowClientMs: number;
 
-  constructor(hub: SingerScreenFrameHub, slowClientMs: number) {
+  constructor(hub: SingerScreenFrameHub, most: number, slowClientMs: number) {
     this.#hub = hub;
+    this.#most = most;
     this.#slowClientMs = slowClientMs;
   }
 
@@ -35,8 +39,18 @@ export class StreamViewers {
     return this.#viewers.size;
   }
 
-  readonly add = (response: ServerResponse): void => {
-    const viewer: SingerScreenViewer = { response, impatience: null, isBehind: false };
+  /** When all places are taken, the address that holds most gives one up to whoever has fewer. False: nobody has to. */
+  makeRoomFor(address: string): boolean {
+    if (this.#viewers.size < this.#most) return true;
+    const own = [...this.#viewers].filter((viewer) => viewer.address === address);
+    const [oldest, ...others] = mostOfOneAddress(this.#viewers, (viewer) => viewer.address);
+    if (!oldest || others.length <= own.length) return false;
+    this.#drop(oldest);
+    return true;
+  }
+
+  add(response: ServerResponse, address: string): void {
+    const viewer: SingerScreenViewer = { response, address, impatience: null, isBehind: false };
     this.#viewers.add(viewer);
     const forget = () => this.#forget(viewer);
     response.on('close', forget).on('error', forget);
@@ -47,7 +61,7 @@ export class StreamViewers {
     });
     response.write(PART_HEADER);
     this.#send(viewer, packetOf(this.#hub.current));
-  };
+  }
 
   readonly show = (frame: SingerScreenFrame | null): void => {
     const packet = packetOf(frame);

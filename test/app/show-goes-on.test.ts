@@ -24,12 +24,15 @@ async function startNight(options: Partial<MixedNightOptions> & Pick<MixedNightO
 
 /** A look at all screens takes less, unless the computer is busy. */
 const LONGEST_LOOK_MS = 250;
+/** No computer is so busy: then the application stands still, and the room with it. */
+const STANDSTILL_MS = 8_000;
 
 /** As if the computer had nothing else to do: what goes slowly then is no fault of the show. */
 function inQuietTime(moments: readonly Moment[]): readonly Moment[] {
   let at = 0;
   return moments.map((moment, place) => {
-    at += Math.min(moment.at - (moments[place - 1]?.at ?? moment.at), LONGEST_LOOK_MS);
+    const took = moment.at - (moments[place - 1]?.at ?? moment.at);
+    at += took < STANDSTILL_MS ? Math.min(took, LONGEST_LOOK_MS) : took;
     return { ...moment, at };
   });
 }

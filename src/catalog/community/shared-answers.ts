@@ -42,11 +42,11 @@ export const SONGS_IN_A_PAGE = 50;
 /** For whoever looks through whole brands. */
 export const SONGS_IN_A_LARGE_PAGE = 100;
 
-/** Part of a path at the service. */
 export function isCount(value: unknown): value is number {
   return Number.isSafeInteger(value) && Number(value) >= 0;
 }
 
+/** Part of a path at the service. */
 function isSlug(value: unknown): value is string {
   return isWholeText(value, 200) && value !== '.' && value !== '..' && !/[/\\?#%]/.test(value);
 }

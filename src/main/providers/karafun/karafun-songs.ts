@@ -23,7 +23,7 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
       signIn: 'Sign in to KaraFun in Sources, then press Play to continue.',
       notReady: 'Sign in to KaraFun and check the show policy before preparing this song.',
       preparing: PREPARING,
-      failed: 'KaraFun preparation failed. Retry the song.',
+      failed: 'KaraFun preparation failed. Check storage space and retry.',
       unavailable: new AccountError('unavailable').message,
       occupied: 'The KaraFun cache directory is unavailable.',
     },

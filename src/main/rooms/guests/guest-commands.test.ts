@@ -5,6 +5,7 @@ import type { GuestOutcome } from '../../../remote/guest-records.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { AudienceOutcome, AudienceRequest } from '../../audience/audience-requests.ts';
 import { answerGuestCall } from './answer-guest-call.ts';
+import { JoinRevisionConflict } from './guest-authority.ts';
 import type { GuestProviderCatalog, GuestProviderTrack } from './guest-providers.ts';
 import { type GuestRoom, openLanGuestRoom } from './guest-room.ts';
 import { type GuestsTrial, guestsTrial, Phone, SHOW } from './guests.fixture.ts';
@@ -192,6 +193,29 @@ test('after years of suggestions another one costs the main loop about what any 
   expect(next).toHaveLength(20_020);
   // Whatever is the same object isn't compared, and doesn't travel.
   expect(next.slice(10).every((song, index) => song === list[index])).toBe(true);
+});
+
+test('who keeps changing the show lets those go first who are turned away because of it', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const invitation = room.createInvitation(60_000);
+  const ben = new Phone(trial).join(room, invitation, 'Ben');
+  const goAway = (phone: Phone) => room.setAvailability(phone.session, phone.command({ minutes: 10 }));
+  const tooLate = { ok: false, code: 'REVISION_CONFLICT' };
+
+  const wish = ana.command({ versionId: 'version-1' });
+  for (let times = 0; times < 5; times += 1) expect(goAway(ben).ok).toBe(true);
+  expect(room.submit(ana.session, wish)).toMatchObject(tooLate);
+  expect(goAway(ben)).toMatchObject(tooLate);
+  expect([ana.request(room, 'version-1'), goAway(ana)]).toMatchObject([{ ok: true }, { ok: true }]);
+  vi.advanceTimersByTime(5_000);
+  expect(goAway(ben).ok).toBe(true);
+
+  const { revision } = trial.running.state;
+  expect(goAway(ben).ok).toBe(true);
+  expect(() => new Phone(trial).join(room, invitation, 'Eva', revision)).toThrow(JoinRevisionConflict);
+  expect(goAway(ben)).toMatchObject(tooLate);
+  expect(new Phone(trial).join(room, invitation, 'Eva').request(room, 'version-2').ok).toBe(true);
 });
 
 test('applause counts for who may still clap, and what broke can be tried again', async () => {

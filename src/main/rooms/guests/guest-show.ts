@@ -7,6 +7,7 @@ import { applyCommands, type GivenCommand } from '../../show/apply-commands.ts';
 import { recordQueuedSongs } from '../../store/song-history.ts';
 import type { GuestQueueStore } from '../../store/store.ts';
 import { UncertainCommit } from '../../store/stored-show.ts';
+import { GivingWay } from './giving-way.ts';
 
 export interface GuestChange<Answer> {
   readonly answer: Answer;
@@ -24,6 +25,7 @@ export function withoutChange<Answer>(answer: Answer): GuestChange<Answer> {
 export class GuestShow {
   readonly #store: GuestQueueStore;
   readonly #running: Pick<Running, 'settings' | 'store' | 'showNotice'>;
+  readonly #givingWay = new GivingWay();
 
   constructor(store: GuestQueueStore, running: Pick<Running, 'settings' | 'store' | 'showNotice'>) {
     this.#store = store;
@@ -88,12 +90,20 @@ export class GuestShow {
     commands: readonly GivenCommand[],
     localRecordingFor: LocalRecordingLookup | null,
   ): GuestChange<CommandOutcome> {
-    const { state, outcome } = applyCommands(this.read(), commands, {
+    const before = this.read();
+    const singerId = commands.find(({ actor }) => actor.role === 'singer')?.actor.id ?? null;
+    const now = performance.now();
+    if (this.#givingWay.hasToWait(singerId, now)) {
+      const { revision } = before;
+      return withoutChange({ ok: false, code: 'REVISION_CONFLICT', message: 'Show state has changed', revision });
+    }
+    const { state, outcome } = applyCommands(before, commands, {
       settings: this.settings,
       nowMs: Date.now(),
       history: this.#running.store,
       localRecordingFor,
     });
+    this.#givingWay.note(singerId, outcome, now);
     return outcome.ok
       ? { answer: outcome, next: state, commands: commands.map(({ command }) => command) }
       : withoutChange(outcome);

@@ -9,7 +9,7 @@ import { readCollections } from './follow-collections.ts';
 import { HistoryTab } from './history-tab.tsx';
 import { ImportedTab } from './imported-tab.tsx';
 import { LatestTracksTab } from './latest-tracks-tab.tsx';
-import { INITIAL_PAGE_STATE, type PageState, type TabName, type TabProps } from './page-state.ts';
+import { INITIAL_PAGE_STATE, type PagePatch, type TabName, type TabProps } from './page-state.ts';
 import { PlaylistsTab } from './playlists-tab.tsx';
 
 interface Tab {
@@ -35,7 +35,8 @@ const TAB_NAMES = Object.keys(TABS) as readonly TabName[];
 export function CollectionsView() {
   const host = useHost();
   const [page, setPage] = useState(INITIAL_PAGE_STATE);
-  const change = (patch: Partial<PageState>) => setPage((before) => ({ ...before, ...patch }));
+  const change = (patch: PagePatch) =>
+    setPage((before) => ({ ...before, ...(typeof patch === 'function' ? patch(before) : patch) }));
   useEffect(() => void readCollections(host), [host]);
   const { Content } = TABS[page.tab];
   return (

@@ -68,7 +68,8 @@ function PlaylistName({ playlist, changes, message }: Pick<ImportedSongsProps, '
   const isOff = changes.locked || wanted === '' || wanted === playlist.name;
   const close = () => {
     flushSync(() => setName(null));
-    rename.current?.focus();
+    // While the name was saved, the host may have gone on elsewhere.
+    if (document.activeElement === document.body) rename.current?.focus();
   };
   const save = async (event: SubmitEvent) => {
     event.preventDefault();
@@ -100,6 +101,7 @@ function PlaylistName({ playlist, changes, message }: Pick<ImportedSongsProps, '
             required
             label="Playlist name"
             value={name}
+            readOnly={changes.changing}
             onFocus={(event) => event.target.select()}
             onChange={setName}
           />
@@ -199,7 +201,7 @@ function MoveForm({ others, changes: { locked, changing }, onMove, onCancel, onH
         required
         label="Move to"
         value={destination?.id ?? ''}
-        onChange={(event) => setChosenId(event.target.value)}
+        onChange={(event) => changing || setChosenId(event.target.value)}
       >
         <option value="">Choose a playlist</option>
         {others.map(({ id, name }) => (

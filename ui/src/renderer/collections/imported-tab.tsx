@@ -53,7 +53,8 @@ export function ImportedTab() {
             changes={{ ...changes, change }}
             onCreated={(id) => {
               choose(id);
-              setSearch('');
+              // What the host has looked for since then stays.
+              setSearch((current) => (current === search ? '' : current));
             }}
           />
           <TextField
@@ -125,9 +126,10 @@ function NewImportedPlaylist({ changes, onCreated }: NewImportedPlaylistProps) {
     event.preventDefault();
     if (isOff) return;
     const id = `imported-custom-${crypto.randomUUID()}`;
-    if (!(await changes.change({ type: 'create-imported', id, name }))) return;
+    // The next name may be typed at once. One that was refused comes back.
     setName('');
-    onCreated(id);
+    if (await changes.change({ type: 'create-imported', id, name })) onCreated(id);
+    else setName((next) => next || name);
   };
   return (
     <details className={styles.create}>

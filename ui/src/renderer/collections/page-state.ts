@@ -35,7 +35,10 @@ export const INITIAL_PAGE_STATE: PageState = {
   historyMessage: '',
 };
 
+/** After a wait it is made of what the page has become. */
+export type PagePatch = Partial<PageState> | ((page: PageState) => Partial<PageState>);
+
 export interface TabProps {
   readonly page: PageState;
-  readonly change: (patch: Partial<PageState>) => void;
+  readonly change: (patch: PagePatch) => void;
 }

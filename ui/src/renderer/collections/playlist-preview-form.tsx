@@ -57,7 +57,13 @@ export function PlaylistPreviewForm({ preview, transfer }: PlaylistPreviewFormPr
         {kind === 'singer' && (
           <>
             <PlaylistSingerField required aria-label="Destination singer" value={singerId} onChange={setSingerId} />
-            <PlaylistNameField required label="Playlist name" value={name} onChange={setName} />
+            <PlaylistNameField
+              required
+              label="Playlist name"
+              value={name}
+              readOnly={transfer.working}
+              onChange={setName}
+            />
           </>
         )}
         <footer>

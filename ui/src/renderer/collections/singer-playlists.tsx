@@ -68,7 +68,10 @@ function NewPlaylist({ page, change }: TabProps) {
     event.preventDefault();
     if (isOff) return;
     const id = crypto.randomUUID();
-    if (await changes.change({ type: 'create', id, name, singerId })) change({ playlistId: id, newName: '' });
+    // The next name may be typed at once. One that was refused comes back.
+    change({ newName: '' });
+    if (await changes.change({ type: 'create', id, name, singerId })) change({ playlistId: id });
+    else change(({ newName }) => ({ newName: newName || name }));
   };
   return (
     <details className={styles.create}>

@@ -14,12 +14,17 @@ export function MissingSongForm() {
   const busy = useHostState(isBusy);
   const [song, setSong] = useState(EMPTY);
   const isIncomplete = song.singer.trim() === '' || song.title.trim() === '';
-  const save = () =>
-    runAction(async () => {
+  const save = async () => {
+    // The next one may be typed at once. What was refused comes back.
+    setSong(EMPTY);
+    let isSaved = false;
+    await runAction(async () => {
       const reply = await bridge.addMissingSongRequest(song);
-      if (reply.ok) setSong(EMPTY);
+      isSaved = reply.ok;
       return reply;
     }, 'Missing-song request saved.');
+    if (!isSaved) setSong((next) => (next === EMPTY ? song : next));
+  };
   const field = (name: keyof typeof EMPTY, maxLength: number) => ({
     maxLength,
     value: song[name],

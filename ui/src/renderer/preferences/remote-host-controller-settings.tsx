@@ -85,6 +85,7 @@ export function RemoteHostControllerSettings() {
         maxLength={256}
         autoComplete="new-password"
         value={password}
+        readOnly={busy}
         onChange={(event) => setPassword(event.target.value)}
         onKeyDown={saveByEnter}
       />

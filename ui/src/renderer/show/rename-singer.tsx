@@ -13,8 +13,12 @@ export function RenameSinger({ singer, onClose }: { readonly singer: Singer; rea
   const busy = useHostState(isBusy);
   const [name, setName] = useState(singer.name);
   const wanted = name.trim();
+  const [saving, setSaving] = useState(false);
   const submit = async () => {
-    if (!busy && isVisibleName(wanted) && (await renameSinger(host, singer.id, wanted))) onClose();
+    if (busy || !isVisibleName(wanted)) return;
+    setSaving(true);
+    if (await renameSinger(host, singer.id, wanted)) onClose();
+    else setSaving(false);
   };
   return (
     <form
@@ -35,6 +39,7 @@ export function RenameSinger({ singer, onClose }: { readonly singer: Singer; rea
         maxLength={100}
         autoComplete="off"
         value={name}
+        readOnly={saving}
         onFocus={(event) => event.target.select()}
         onChange={(event) => setName(event.target.value)}
       />

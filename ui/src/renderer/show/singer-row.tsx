@@ -36,7 +36,8 @@ export const SingerRow = memo(function SingerRow(props: SingerRowProps) {
   const actions = useRef<HTMLButtonElement>(null);
   const endRenaming = () => {
     flushSync(() => setRenaming(false));
-    actions.current?.focus();
+    // While the name was saved, the host may have gone on elsewhere.
+    if (document.activeElement === document.body) actions.current?.focus();
   };
   const openBelow = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();

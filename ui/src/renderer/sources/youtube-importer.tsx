@@ -31,6 +31,7 @@ export function YouTubeImporter() {
           label="YouTube video link"
           maxLength={2048}
           value={url}
+          readOnly={busy}
           onChange={(event) => setUrl(event.target.value)}
         />
         <TextField
@@ -39,6 +40,7 @@ export function YouTubeImporter() {
           dir="auto"
           maxLength={500}
           value={title}
+          readOnly={busy}
           onChange={(event) => setTitle(event.target.value)}
         />
         <TextField
@@ -47,6 +49,7 @@ export function YouTubeImporter() {
           dir="auto"
           maxLength={500}
           value={artist}
+          readOnly={busy}
           onChange={(event) => setArtist(event.target.value)}
         />
         <SteadyButton type="submit" disabled={cannotAdd}>

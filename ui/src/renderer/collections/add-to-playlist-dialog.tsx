@@ -3,12 +3,13 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { SelectField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { presentSingers } from '../show/singer-fields.tsx';
 import { changePlaylists } from './change-playlists.ts';
 
-export function AddToPlaylistDialog({ versionId }: { readonly versionId: string }) {
+export function AddToPlaylistDialog({ versionId, close }: OpenDialog<'addToPlaylist'>) {
   const host = useHost();
   const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
   const playlists = useHostState(({ collections }) => collections.playlists);
@@ -18,16 +19,16 @@ export function AddToPlaylistDialog({ versionId }: { readonly versionId: string 
   const playlistId = (playlists.find(({ id }) => id === chosenId) ?? playlists[0])?.id;
   if (!version) return null;
 
-  const close = () => host.closeDialog('addToPlaylist');
+  const { title, artist } = version;
   const add = () => {
     if (saving || !playlistId) return;
-    void run(async () => {
+    const addSong = async () => {
       const isAdded = await changePlaylists(host, { type: 'add', playlistId, versionId });
       if (!isAdded) throw new Error('Could not add the song.');
       close();
-    }, '');
+    };
+    void run(addSong, '', (reason, isClosed) => (isClosed ? `Could not add “${title}” to the playlist.` : reason));
   };
-  const { title, artist } = version;
   return (
     <Dialog
       title="Add to Playlist"

@@ -1,22 +1,28 @@
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import type { LiveRecord } from '../../components/live-record.ts';
 
 /** The dialogs that can be open, each with what it is about. `open-dialogs.tsx` draws them. */
 export interface DialogSubjects {
-  readonly hostSetup: true;
+  readonly hostSetup: object;
   readonly preferences: PreferencesPlace;
-  readonly saveView: true;
-  readonly visiblePanels: true;
+  readonly saveView: object;
+  readonly visiblePanels: object;
   readonly editRequest: { readonly requestId: string };
   readonly addToQueue: { readonly song: SearchResultRow };
   readonly addToPlaylist: { readonly versionId: string };
   readonly editSong: { readonly versionId: string };
-  readonly missingFiles: true;
-  readonly libraryFiles: true;
+  readonly missingFiles: object;
+  readonly libraryFiles: object;
   readonly question: Question;
 }
 
 export type DialogName = keyof DialogSubjects;
-export type OpenDialogs = { readonly [Name in DialogName]?: DialogSubjects[Name] };
+export type OpenDialogs = { readonly [Name in DialogName]?: OpenDialog<Name> };
+
+export type OpenDialog<Name extends DialogName> = DialogSubjects[Name] & {
+  /** Closes this dialog alone: an answer that comes late leaves the next one of the same name open. */
+  readonly close: () => void;
+};
 
 export type PreferencesSection = 'general' | 'appearance' | 'keyboard-shortcuts' | 'updates';
 
@@ -45,4 +51,19 @@ export function isAnyOpen(dialogs: OpenDialogs, names: readonly DialogName[]): b
 export function withoutDialogs(dialogs: OpenDialogs, closed: readonly DialogName[]): OpenDialogs {
   if (!isAnyOpen(dialogs, closed)) return dialogs;
   return Object.fromEntries(Object.entries(dialogs).filter(([name]) => !closed.some((other) => other === name)));
+}
+
+/** Gives what closes the dialog. */
+export type OpenDialogAbout = <Name extends DialogName>(name: Name, subject: DialogSubjects[Name]) => () => void;
+
+export function createDialogs(state: LiveRecord<{ readonly dialogs: OpenDialogs }>): OpenDialogAbout {
+  return (name, subject) => {
+    const close = () => {
+      const { dialogs } = state.current;
+      if (dialogs[name] === dialog) state.change({ dialogs: withoutDialogs(dialogs, [name]) });
+    };
+    const dialog = { ...subject, close };
+    state.change({ dialogs: { ...state.current.dialogs, [name]: dialog } });
+    return close;
+  };
 }

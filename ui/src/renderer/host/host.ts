@@ -4,8 +4,9 @@ import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import type { SettingsPatch } from '../../../../src/domain/settings/settings.ts';
 import { createLiveRecord, type LiveRecord, useLiveRecord } from '../../components/live-record.ts';
 import { createVolume } from '../playback/volume.ts';
+import { type AddNewcomer, createNewcomers } from '../show/newcomers.ts';
 import { type ActionRunner, createActionRunner } from './action-runner.ts';
-import { type DialogName, type DialogSubjects, withoutDialogs } from './dialogs.ts';
+import { createDialogs, type OpenDialogAbout } from './dialogs.ts';
 import { type HostState, INITIAL_HOST_STATE } from './host-state.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createNotices, type Notices } from './notices.ts';
@@ -24,8 +25,8 @@ export interface Host extends ActionRunner, Navigation, PanelSizing {
   saveSettings(patch: SettingsPatch): Promise<void>;
   /** From 0 to 1; shown at once and saved as fast as it can be. */
   setVolume(volume: number): void;
-  openDialog<Name extends DialogName>(name: Name, subject: DialogSubjects[Name]): void;
-  closeDialog(name: DialogName): void;
+  readonly addNewcomer: AddNewcomer;
+  openDialog: OpenDialogAbout;
   /** Asks yes or no; no is what happens by itself. `action` stands on the button that says yes. */
   confirm(text: string, action: string): Promise<boolean>;
 }
@@ -36,9 +37,7 @@ export function createHost(bridge: HostBridge): Host {
   const runner = createActionRunner(state, notices);
   const settings = createPageSettings(bridge, state);
 
-  const openDialog: Host['openDialog'] = (name, subject) =>
-    state.change({ dialogs: { ...state.current.dialogs, [name]: subject } });
-  const closeDialog = (name: DialogName) => state.change({ dialogs: withoutDialogs(state.current.dialogs, [name]) });
+  const openDialog = createDialogs(state);
 
   return {
     bridge,
@@ -46,11 +45,11 @@ export function createHost(bridge: HostBridge): Host {
     notices,
     settings,
     ...runner,
-    ...createNavigation(state, settings, notices),
+    ...createNavigation(state, settings, notices, openDialog),
     ...createPanelSizing(state, settings, notices),
     setVolume: createVolume(state, settings, notices),
+    addNewcomer: createNewcomers(bridge, state),
     openDialog,
-    closeDialog,
     sendCommand: (command, successText) => runner.runAction(() => bridge.command(command), successText),
     saveSettings: (patch) =>
       runner.runAction(async () => {
@@ -65,11 +64,11 @@ export function createHost(bridge: HostBridge): Host {
     confirm: (text, action) =>
       new Promise((resolve) => {
         const answer = (agreed: boolean) => {
-          closeDialog('question');
+          close();
           resolve(agreed);
         };
         state.current.dialogs.question?.answer(false);
-        openDialog('question', { text, action, answer });
+        const close = openDialog('question', { text, action, answer });
       }),
   };
 }

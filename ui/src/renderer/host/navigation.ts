@@ -1,5 +1,5 @@
 import type { LiveRecord } from '../../components/live-record.ts';
-import { dialogsThat, type PreferencesSection, withoutDialogs } from './dialogs.ts';
+import { dialogsThat, type OpenDialogAbout, type PreferencesSection, withoutDialogs } from './dialogs.ts';
 import { type HostState, isBusy } from './host-state.ts';
 import type { Notices } from './notices.ts';
 import type { PageSettings } from './page-settings.ts';
@@ -29,7 +29,12 @@ export interface Navigation {
   openPreferences(section: PreferencesSection): void;
 }
 
-export function createNavigation(state: LiveRecord<HostState>, settings: PageSettings, notices: Notices): Navigation {
+export function createNavigation(
+  state: LiveRecord<HostState>,
+  settings: PageSettings,
+  notices: Notices,
+  openDialog: OpenDialogAbout,
+): Navigation {
   /** Asked for while the window was busy. */
   let waitingSection: PreferencesSection | null = null;
   let preferencesRequests = 0;
@@ -53,8 +58,8 @@ export function createNavigation(state: LiveRecord<HostState>, settings: PageSet
       return;
     }
     waitingSection = null;
-    const place = { section, request: ++preferencesRequests };
-    state.change({ dialogs: { ...withoutDialogs(state.current.dialogs, PASSING_DIALOGS), preferences: place } });
+    state.change({ dialogs: withoutDialogs(state.current.dialogs, PASSING_DIALOGS) });
+    openDialog('preferences', { section, request: ++preferencesRequests });
   };
   state.subscribe(() => {
     if (waitingSection !== null && !isBusy(state.current)) openPreferences(waitingSection);

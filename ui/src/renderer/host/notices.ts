@@ -8,6 +8,9 @@ export interface Notices {
   /** One at a time: the next replaces it. An empty message hides it. It goes by itself at `goesAtMs`; infinite: never. */
   show(message: string, tone: NoticeTone, goesAtMs?: number): void;
   dismiss(): void;
+  /** What went wrong out of the host's sight stays beside whatever is shown next, until he puts it away. */
+  keep(problem: string): void;
+  putAway(problem: string): void;
 }
 
 export function createNotices(state: LiveRecord<HostState>): Notices {
@@ -16,8 +19,14 @@ export function createNotices(state: LiveRecord<HostState>): Notices {
     clearTimeout(clearing);
     state.change({ notice: null });
   };
+  const withoutKept = (problem: string) => state.current.keptProblems.filter((other) => other !== problem);
   return {
     dismiss,
+    keep(problem) {
+      if (state.current.notice?.message === problem) dismiss();
+      state.change({ keptProblems: [problem, ...withoutKept(problem)] });
+    },
+    putAway: (problem) => state.change({ keptProblems: withoutKept(problem) }),
     show(message, tone, goesAtMs) {
       dismiss();
       if (message === '') return;

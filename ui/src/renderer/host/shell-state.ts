@@ -24,6 +24,8 @@ export interface ShellState extends OfferedServices {
   readonly view: View;
   readonly dialogs: OpenDialogs;
   readonly notice: { readonly message: string; readonly tone: NoticeTone } | null;
+  /** The newest first. */
+  readonly keptProblems: readonly string[];
   /** Actions that the host waits for. */
   readonly actionsRunning: number;
   /** The next accent colour is being saved. */
@@ -57,6 +59,7 @@ export const INITIAL_SHELL_STATE: ShellState = {
   view: 'library',
   dialogs: {},
   notice: null,
+  keptProblems: [],
   actionsRunning: 0,
   accentCycling: false,
   searchFocusWanted: false,

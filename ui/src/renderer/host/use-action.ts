@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { createContext, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { failureText } from './action-runner.ts';
 
 interface ActionState {
@@ -12,18 +12,24 @@ interface ActionState {
 interface ActionMembers {
   /**
    * Ignored while another one runs. `successText` may be empty, or made of the answer, which it may still refuse by an
-   * error; `failedText` takes the place of the failure's own. True: it worked.
+   * error; `failedText` takes the place of the failure's own, or is made of it. True: it worked.
    */
   run<Answer>(
     work: () => Promise<Answer>,
     successText: string | ((answer: Answer) => string),
-    failedText?: string,
+    failedText?: FailedText,
   ): Promise<boolean>;
   /** Ends what runs, and takes its place: what comes of that no longer counts. */
   end(work: () => Promise<unknown>): Promise<void>;
   /** What it said last is no longer true. */
   forget(): void;
 }
+
+/** Once its dialog has closed, the text has to say by itself what it is about. */
+type FailedText = string | ((reason: string, isClosed: boolean) => string);
+
+/** Hears what went wrong in a dialog that has closed meanwhile. Null: the panel stands in none. */
+export const AfterClosing = createContext<((problem: string) => void) | null>(null);
 
 /** What a panel does at the host's word: one thing after the other, also under a hasty hand. */
 export interface Action extends ActionState, ActionMembers {}
@@ -32,25 +38,41 @@ const IDLE: ActionState = { busy: false, message: '', hasFailed: false };
 
 export function useAction(): Action {
   const [state, setState] = useState(IDLE);
-  const [members] = useState(() => createAction(setState));
+  const tellAfterClosing = useContext(AfterClosing);
+  const isGone = useRef(false);
+  useLayoutEffect(
+    () => () => {
+      isGone.current = true;
+    },
+    [],
+  );
+  const [members] = useState(() => {
+    const show = (next: ActionState) => {
+      if (!isGone.current) setState(next);
+      else if (next.hasFailed) tellAfterClosing?.(next.message);
+    };
+    return createAction(show, () => isGone.current);
+  });
   return { ...state, ...members };
 }
 
-function createAction(show: (state: ActionState) => void): ActionMembers {
+function createAction(show: (state: ActionState) => void, isGone: () => boolean): ActionMembers {
   let running: { readonly isEnd: boolean } | null = null;
 
   const perform = async <Answer>(
     work: () => Promise<Answer>,
     successText: string | ((answer: Answer) => string),
-    failedText: string,
+    failedText: FailedText,
     isEnd: boolean,
   ) => {
     const mine = { isEnd };
     running = mine;
     show({ ...IDLE, busy: true });
+    const textOf = (error: unknown) =>
+      typeof failedText === 'string' ? failedText || failureText(error) : failedText(failureText(error), isGone());
     const outcome = await work()
       .then((answer) => ({ ...IDLE, message: typeof successText === 'string' ? successText : successText(answer) }))
-      .catch((error: unknown) => ({ ...IDLE, message: failedText || failureText(error), hasFailed: true }));
+      .catch((error: unknown) => ({ ...IDLE, message: textOf(error), hasFailed: true }));
     if (running !== mine) return false;
     running = null;
     show(outcome);

@@ -150,7 +150,7 @@ function FileButtons() {
           tip="Review missing files and relink songs."
           className={styles.alert}
           disabled={busy || operating}
-          onClick={() => host.openDialog('missingFiles', true)}
+          onClick={() => host.openDialog('missingFiles', {})}
         />
       )}
       <IconButton
@@ -158,7 +158,7 @@ function FileButtons() {
         label="Manage library files and folders"
         tip="Manage files and folders in your library."
         disabled={busy || operating || picking}
-        onClick={() => host.openDialog('libraryFiles', true)}
+        onClick={() => host.openDialog('libraryFiles', {})}
       />
       <IconButton
         icon="import"

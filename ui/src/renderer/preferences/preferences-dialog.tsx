@@ -5,9 +5,9 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
-import { failureText } from '../host/action-runner.ts';
-import type { PreferencesPlace } from '../host/dialogs.ts';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost } from '../host/host.ts';
+import { useAction } from '../host/use-action.ts';
 import { isSectionFound, type OpenSections, openAfterClick, openAfterSearch, sectionAt } from './open-sections.ts';
 import { PreferenceSection } from './preference-section.tsx';
 import { preferenceSections } from './preference-sections.ts';
@@ -18,14 +18,22 @@ import { SearchField } from './search-field.tsx';
 import { usePreferencesEdit } from './use-preferences-edit.ts';
 
 /** Everything that the host can choose once. Nothing of it acts before it is saved, except where a button says so. */
-export function PreferencesDialog({ section: place, request }: PreferencesPlace) {
-  const { state, settings, notices, whileBusy, closeDialog } = useHost();
+export function PreferencesDialog({ section: place, request, close }: OpenDialog<'preferences'>) {
+  const { state, settings, whileBusy } = useHost();
   const [sections] = useState(() => preferenceSections(state.current.relayOrigin));
   const [searchText, setSearchText] = useState('');
   const [open, setOpen] = useState<OpenSections>([]);
+  /** What a button of a section couldn't do. */
   const [failure, setFailure] = useState('');
-  const [saving, setSaving] = useState(false);
-  const { preferences, changes } = usePreferencesEdit(setFailure);
+  const { busy: saving, message: problem, run, forget } = useAction();
+  const tell = useCallback(
+    (text: string) => {
+      forget();
+      setFailure(text);
+    },
+    [forget],
+  );
+  const { preferences, changes } = usePreferencesEdit(tell);
   const list = useRef<HTMLDivElement>(null);
 
   const terms = useMemo(() => preferenceSearchTerms(searchText), [searchText]);
@@ -58,14 +66,6 @@ export function PreferencesDialog({ section: place, request }: PreferencesPlace)
     return () => cancelAnimationFrame(frame);
   }, [sections, place, request, reveal]);
 
-  const isShown = useRef(true);
-  useEffect(
-    () => () => {
-      isShown.current = false;
-    },
-    [],
-  );
-
   /** False: there is none. */
   const revealInvalidField = (): boolean => {
     const fields = [...(list.current?.querySelectorAll<HTMLInputElement>('input, select, textarea') ?? [])];
@@ -76,23 +76,19 @@ export function PreferencesDialog({ section: place, request }: PreferencesPlace)
     first.focus();
     return true;
   };
-  const close = () => closeDialog('preferences');
-  const save = async () => {
+  const save = () => {
     if (saving || revealInvalidField()) return;
-    setSaving(true);
     setFailure('');
-    try {
-      await whileBusy(async () => {
-        await settings.write(changes());
-        // Preferences that were asked for meanwhile open when the window isn't busy any more.
-        close();
-      });
-    } catch (error) {
-      // The search for a song closes every dialog, also this one.
-      if (isShown.current) setFailure(failureText(error));
-      else notices.show(failureText(error), 'error');
-      setSaving(false);
-    }
+    void run(
+      () =>
+        whileBusy(async () => {
+          await settings.write(changes());
+          // Preferences that were asked for meanwhile open when the window isn't busy any more.
+          close();
+        }),
+      '',
+      (reason, isClosed) => (isClosed ? `Could not save preferences: ${reason}` : reason),
+    );
   };
 
   const isNothingFound = !sections.some((section) => isSectionFound(terms, section));
@@ -123,23 +119,26 @@ export function PreferencesDialog({ section: place, request }: PreferencesPlace)
         </SteadyButton>
       </div>
       <div ref={list} className={styles.list}>
-        <PreferencesContext value={preferences}>
-          {sections.map((section) => (
-            <PreferenceSection
-              key={section.id}
-              section={section}
-              terms={terms}
-              open={open.includes(section.id)}
-              dimmed={open.length > 0 && !open.includes(section.id)}
-              onToggle={toggle}
-            />
-          ))}
-        </PreferencesContext>
+        {/* What is typed while they are saved would go with the dialog. */}
+        <fieldset className={styles.sections} disabled={saving}>
+          <PreferencesContext value={preferences}>
+            {sections.map((section) => (
+              <PreferenceSection
+                key={section.id}
+                section={section}
+                terms={terms}
+                open={open.includes(section.id)}
+                dimmed={open.length > 0 && !open.includes(section.id)}
+                onToggle={toggle}
+              />
+            ))}
+          </PreferencesContext>
+        </fieldset>
         {isNothingFound && <EmptyNote>No preferences match your search.</EmptyNote>}
       </div>
       <DialogButtons>
         <p className={styles.failure} role="alert">
-          {failure}
+          {failure || problem}
         </p>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel

@@ -153,6 +153,8 @@ test('a refused save is read where the edits still are, and Escape waits for its
   });
   await page.keyboard.press('Enter');
   await page.waitForSelector('dialog [type=submit][aria-disabled]');
+  // It would go with the dialog.
+  await page.keyboard.type(', please');
   await page.keyboard.press('Escape');
   await page.evaluate('refuse()');
   await expect.poll(alert).toBe('Not now.');

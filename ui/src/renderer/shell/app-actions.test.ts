@@ -7,7 +7,8 @@ import type { OpenDialogs } from '../host/dialogs.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { performAppAction } from './app-actions.ts';
 
-const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1 } };
+const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1, close() {} } };
+const MISSING_FILES: OpenDialogs = { missingFiles: { close() {} } };
 
 function startWatched() {
   const calls: string[] = [];
@@ -33,10 +34,10 @@ test.each<[string, { busy?: boolean; playing?: boolean; dialogs?: OpenDialogs },
   ['playPause', { dialogs: PREFERENCES }, []],
   ['stop', { busy: true }, ['stop']],
   ['stop', { dialogs: PREFERENCES }, ['stop']],
-  ['stop', { dialogs: { missingFiles: true } }, ['stop']],
+  ['stop', { dialogs: MISSING_FILES }, ['stop']],
   ['appearance:night', {}, ['save appearance']],
   ['appearance:night', { busy: true }, ['refreshMenu']],
-  ['appearance:night', { dialogs: { missingFiles: true } }, []],
+  ['appearance:night', { dialogs: MISSING_FILES }, []],
   ['appearance:__proto__', {}, []],
   ['layoutRotation', {}, ['save layout,hostWorkspaceViewName,hostVisiblePanels,hostPanelSizes']],
   ['layoutRotation', { busy: true }, ['refreshMenu']],
@@ -58,9 +59,9 @@ test('Preferences asked for during an action open when it ends, unless the host 
     for (const name of actions) performAppAction(host, name);
     action.resolve();
     await running;
-    const section = host.state.current.dialogs.preferences?.section;
-    host.closeDialog('preferences');
-    return section;
+    const { preferences } = host.state.current.dialogs;
+    preferences?.close();
+    return preferences?.section;
   };
   expect(await openAfter('preferences', 'keybindings')).toBe('keyboard-shortcuts');
   expect(await openAfter('preferences', 'search')).toBe(undefined);
@@ -73,12 +74,13 @@ test('searching brings back hidden panels and closes what is open about one song
   host.state.change({
     view: 'singers',
     settings: { ...settings, hostVisiblePanels },
-    dialogs: { editSong: { versionId: 'song' }, hostSetup: true },
   });
+  host.openDialog('editSong', { versionId: 'song' });
+  host.openDialog('hostSetup', {});
   performAppAction(host, 'search');
   await vi.waitFor(() => expect(host.state.current.settings.hostVisiblePanels).toEqual(settings.hostVisiblePanels));
-  expect(host.state.current).toMatchObject({ view: 'library', searchFocusWanted: true, dialogs: { hostSetup: true } });
-  expect(host.state.current.dialogs.editSong).toBe(undefined);
+  expect(host.state.current).toMatchObject({ view: 'library', searchFocusWanted: true });
+  expect(Object.keys(host.state.current.dialogs)).toEqual(['hostSetup']);
   host.openView('requests');
   expect(calls).toEqual(['save hostVisiblePanels']);
 });

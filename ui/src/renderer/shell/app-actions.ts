@@ -33,8 +33,8 @@ const freeActions = {
 const guardedActions: Readonly<
   Record<Exclude<HostAction, keyof typeof freeActions | 'toggleHostFullscreen' | `${string}:${string}`>, Perform>
 > = {
-  saveWorkspaceView: (host) => host.openDialog('saveView', true),
-  chooseVisiblePanels: (host) => host.openDialog('visiblePanels', true),
+  saveWorkspaceView: (host) => host.openDialog('saveView', {}),
+  chooseVisiblePanels: (host) => host.openDialog('visiblePanels', {}),
   playPause: togglePlayback,
   previous: restartTrack,
   skip: skipCurrent,

@@ -5,14 +5,15 @@ import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../components/field.tsx';
 import { Note } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 
 const NO_NAME = 'Enter your DJ or brand name.';
 
 /** Asks a new host for a name and a handle. Only saving them ends it. */
-export function HostSetupDialog() {
-  const { state, settings, closeDialog } = useHost();
+export function HostSetupDialog({ close }: OpenDialog<'hostSetup'>) {
+  const { state, settings } = useHost();
   const [name, setName] = useState(() => {
     const { melvaneName } = state.current.settings;
     return melvaneName === DEFAULT_SETTINGS.melvaneName ? '' : melvaneName;
@@ -37,7 +38,7 @@ export function HostSetupDialog() {
           hostSetupPending: false,
           ...(offersLocalControl && { localControlEnabled }),
         });
-        closeDialog('hostSetup');
+        close();
       },
       '',
       'Could not save your host details. Check that Melvane can write to its settings.',
@@ -52,6 +53,7 @@ export function HostSetupDialog() {
         maxLength={120}
         refused={refusal === NO_NAME}
         value={name}
+        disabled={busy}
         onChange={(event) => setName(event.target.value)}
       />
       <TextField
@@ -64,6 +66,7 @@ export function HostSetupDialog() {
         autoCapitalize="none"
         spellCheck={false}
         value={handle}
+        disabled={busy}
         onChange={(event) => setHandle(event.target.value.toLowerCase())}
       />
       <Note>
@@ -74,6 +77,7 @@ export function HostSetupDialog() {
         <CheckBox
           label="Enable the authenticated local API and CLI"
           checked={localControlEnabled}
+          disabled={busy}
           onChange={(event) => setLocalControl(event.target.checked)}
         />
       )}

@@ -10,7 +10,7 @@ const NOWHERE: KeyFocus = { inField: false, onButton: false, inQueue: false };
 const FIELD = { ...NOWHERE, inField: true };
 const BUTTON = { ...NOWHERE, onButton: true };
 const QUEUE = { ...NOWHERE, inQueue: true };
-const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1 } };
+const PREFERENCES: OpenDialogs = { preferences: { section: 'general', request: 1, close() {} } };
 
 test.each<[string, string, KeyFocus, { busy?: boolean; playing?: boolean; dialogs?: OpenDialogs }, string | null]>([
   ['Space', 'nowhere', NOWHERE, {}, 'playPause'],

@@ -39,5 +39,5 @@ export async function loadSettings({ bridge, state, notices, settings, openDialo
 
   const { path: settingsPath, relayOrigin, offered } = reply;
   state.change({ settingsPath, relayOrigin, ...offered });
-  if (reply.settings.hostSetupPending && reply.settings.hostHandle === '') openDialog('hostSetup', true);
+  if (reply.settings.hostSetupPending && reply.settings.hostHandle === '') openDialog('hostSetup', {});
 }

@@ -7,14 +7,18 @@ import styles from './workspace.module.css';
 export function Notifications() {
   const { notices } = useHost();
   const notice = useHostState((state) => state.notice);
+  const kept = useHostState((state) => state.keptProblems);
   return (
     <section ref={calmHastyHands} className={styles.notices} aria-label="Notifications">
       <div className={styles.downloads}>
         <DownloadNotices />
       </div>
-      {notice && (
+      {(notice || kept.length > 0) && (
         <div className={styles.answer}>
-          <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />
+          {notice && <HostNotice tone={notice.tone} message={notice.message} onDismiss={notices.dismiss} />}
+          {kept.map((problem) => (
+            <HostNotice key={problem} tone="error" message={problem} onDismiss={() => notices.putAway(problem)} />
+          ))}
         </div>
       )}
     </section>

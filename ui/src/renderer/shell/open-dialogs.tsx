@@ -1,6 +1,7 @@
 import { Region } from '../../components/region.tsx';
 import { AddToPlaylistDialog } from '../collections/add-to-playlist-dialog.tsx';
 import { useHost, useHostState } from '../host/host.ts';
+import { AfterClosing } from '../host/use-action.ts';
 import { EditSongDialog } from '../library/files/edit-song-dialog.tsx';
 import { LibraryMediaManager } from '../library/files/library-media-manager.tsx';
 import { MissingFilesReview } from '../library/files/missing-files-review.tsx';
@@ -22,7 +23,9 @@ export function OpenDialogs() {
   };
   return (
     <Region fallback={null} onFailure={close}>
-      <Dialogs />
+      <AfterClosing value={notices.keep}>
+        <Dialogs />
+      </AfterClosing>
     </Region>
   );
 }
@@ -34,16 +37,16 @@ function Dialogs() {
   const { editSong, libraryFiles, missingFiles } = dialogs;
   return (
     <>
-      {hostSetup && <HostSetupDialog />}
+      {hostSetup && <HostSetupDialog {...hostSetup} />}
       {preferences && <PreferencesDialog {...preferences} />}
-      {saveView && <SaveViewDialog />}
-      {visiblePanels && <VisiblePanelsDialog />}
+      {saveView && <SaveViewDialog {...saveView} />}
+      {visiblePanels && <VisiblePanelsDialog {...visiblePanels} />}
       {addToQueue && <AddToQueueDialog {...addToQueue} />}
       {addToPlaylist && <AddToPlaylistDialog key={addToPlaylist.versionId} {...addToPlaylist} />}
       {editRequest && <EditRequestDialog {...editRequest} />}
       {editSong && <EditSongDialog key={editSong.versionId} {...editSong} />}
-      {libraryFiles && <LibraryMediaManager />}
-      {missingFiles && <MissingFilesReview />}
+      {libraryFiles && <LibraryMediaManager {...libraryFiles} />}
+      {missingFiles && <MissingFilesReview {...missingFiles} />}
       {question && <QuestionDialog key={question.text} question={question} />}
     </>
   );

@@ -7,12 +7,13 @@ import {
 import { Button } from '../../components/button.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { CheckBox } from '../../components/field.tsx';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 
 /** Each change acts and is saved at once. */
-export function VisiblePanelsDialog() {
-  const { settings, closeDialog } = useHost();
+export function VisiblePanelsDialog({ close }: OpenDialog<'visiblePanels'>) {
+  const { settings } = useHost();
   const saved = useHostState((state) => state.settings.hostVisiblePanels);
   const [wanted, setWanted] = useState(saved);
   const { busy, message, run } = useAction();
@@ -27,11 +28,11 @@ export function VisiblePanelsDialog() {
       'Could not save the panel visibility. Check that Melvane can write to its settings file.',
     );
   };
-  const close = () => busy || closeDialog('visiblePanels');
+  const end = () => busy || close();
   // Not really disabled during a save: the focus would be lost with each change.
   const waiting = busy ? { 'aria-disabled': true } : {};
   return (
-    <Dialog title="Choose Visible Panels" onCancel={close} onSubmit={close}>
+    <Dialog title="Choose Visible Panels" onCancel={end} onSubmit={end}>
       <div>
         {HOST_PANELS.map(({ id, label }) => (
           <CheckBox

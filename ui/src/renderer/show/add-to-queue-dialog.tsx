@@ -1,11 +1,11 @@
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { singerCalled } from './singer-called.ts';
@@ -15,10 +15,11 @@ import { submitAddToQueue } from './submit-request.ts';
 const NEW_SINGER = 'new singer';
 
 /** Makes a song into a request. */
-export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
+export function AddToQueueDialog({ song, close }: OpenDialog<'addToQueue'>) {
   const host = useHost();
   const version = useHostState(({ show }) => show && byId.find(show.versions, song.id));
   const singers = useHostState(presentSingers);
+  const [seen] = useState(() => host.state.current.show?.singers ?? []);
   const [singerId, setSingerId] = useState('');
   const [partnerId, setPartnerId] = useState('');
   const [newName, setNewName] = useState('');
@@ -35,7 +36,6 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     return () => cancelAnimationFrame(frame);
   }, [isNew, isTyped]);
 
-  const close = () => host.closeDialog('addToQueue');
   const chooseSinger = (id: string) => {
     setSingerId(id);
     setPartnerId(partnerBeside(id, partnerId));
@@ -63,13 +63,14 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
     list.current?.focus();
     type(name, timeStamp);
   };
+  const { title, artist, isDuet } = version ?? song;
   const cannotSubmit = submitting || (isNew && !isVisibleName(newName));
   const add = () => {
     if (cannotSubmit) return;
-    void run(async () => {
+    const submit = async () => {
       await submitAddToQueue(host, {
         song,
-        choice: isNew ? { newSingerName: newName.trim() } : { singerId: singerId || null },
+        choice: isNew ? { newSingerName: newName.trim(), seen } : { singerId: singerId || null },
         partnerId: partnerId || null,
         // A second try takes the singer whom the first one added.
         singerCreated(id) {
@@ -78,9 +79,9 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
         },
       });
       close();
-    }, '');
+    };
+    void run(submit, '', (reason, isClosed) => `Could not add ${isClosed ? `“${title}”` : 'request'}: ${reason}`);
   };
-  const { title, artist, isDuet } = version ?? song;
   return (
     <Dialog
       title="Add to Queue"
@@ -124,7 +125,7 @@ export function AddToQueueDialog({ song }: { readonly song: SearchResultRow }) {
           onChange={setPartnerId}
         />
       )}
-      <DialogButtons problem={problem && `Could not add request: ${problem}`}>
+      <DialogButtons problem={problem}>
         <SteadyButton disabled={submitting} onClick={close}>
           Cancel
         </SteadyButton>

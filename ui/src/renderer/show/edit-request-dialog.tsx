@@ -3,24 +3,30 @@ import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
+import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
 import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
 
-export function EditRequestDialog({ requestId }: { readonly requestId: string }) {
+export function EditRequestDialog({ requestId, close }: OpenDialog<'editRequest'>) {
   const { state } = useHost();
   // As it was when the host asked for it: what happens to it meanwhile is refused on saving.
   const [request] = useState(() => {
     const { show } = state.current;
     return show && byId.find(show.requests, requestId);
   });
-  return request && <RequestForm request={request} />;
+  return request && <RequestForm request={request} close={close} />;
 }
 
-function RequestForm({ request }: { readonly request: QueueRequest }) {
-  const { bridge, closeDialog, notices } = useHost();
+interface RequestFormProps {
+  readonly request: QueueRequest;
+  readonly close: () => void;
+}
+
+function RequestForm({ request, close }: RequestFormProps) {
+  const { bridge, notices } = useHost();
   const singers = useHostState(presentSingers);
   const versions = useHostState(allowedLibrary);
   const [singerId, setSingerId] = useState(request.singerId ?? '');
@@ -29,10 +35,9 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
 
-  const close = () => closeDialog('editRequest');
   const save = () => {
     if (saving || !version) return;
-    void run(async () => {
+    const edit = async () => {
       const reply = await bridge.command({
         type: 'editRequest',
         requestId: request.id,
@@ -43,7 +48,9 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
       if (!reply.ok) throw new Error(reply.error || 'The request could not be updated.');
       notices.show('Queued request updated.', 'success');
       close();
-    }, '');
+    };
+    const about = ` for “${version.title}”`;
+    void run(edit, '', (reason, isClosed) => `Could not update request${isClosed ? about : ''}: ${reason}`);
   };
   return (
     <Dialog title="Edit Queued Request" onCancel={saving ? null : close} onSubmit={save}>
@@ -74,7 +81,7 @@ function RequestForm({ request }: { readonly request: QueueRequest }) {
           setPartnerId('');
         }}
       />
-      <DialogButtons problem={problem && `Could not update request: ${problem}`}>
+      <DialogButtons problem={problem}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

@@ -1,6 +1,6 @@
-import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import type { Host } from '../host/host.ts';
+import { accepted } from './newcomers.ts';
 
 /** In the list of all singers, where it is changed whether they can sing. */
 export function showSinger({ state, openView }: Host, singerId: string): void {
@@ -28,12 +28,15 @@ export function putSingerOnHold({ sendCommand }: Host, singerId: string): Promis
 /** True: the singer is in the show. */
 export function addSinger(host: Host, written: string): Promise<boolean> {
   const name = written.trim();
-  return succeeds(host, { type: 'addSinger', singer: { id: crypto.randomUUID(), name } }, `${name} added.`);
+  const seen = host.state.current.show?.singers ?? [];
+  return succeeds(host, () => host.addNewcomer(name, seen), `${name} added.`);
 }
 
 /** True: the singer has the new name. */
 export function renameSinger(host: Host, singerId: string, name: string): Promise<boolean> {
-  return succeeds(host, { type: 'renameSinger', singerId, name }, 'Singer renamed.');
+  const rename = async () =>
+    accepted(await host.bridge.command({ type: 'renameSinger', singerId, name }), 'Could not rename singer');
+  return succeeds(host, rename, 'Singer renamed.');
 }
 
 /** Once the host has agreed. */
@@ -43,12 +46,11 @@ export async function removeSinger({ confirm, sendCommand }: Host, { id, name }:
   await sendCommand({ type: 'removeSinger', singerId: id }, 'Singer removed from this show.');
 }
 
-async function succeeds({ bridge, runAction }: Host, command: HostCommand, successText: string): Promise<boolean> {
+async function succeeds({ runAction }: Host, work: () => Promise<unknown>, successText: string): Promise<boolean> {
   let ok = false;
   await runAction(async () => {
-    const reply = await bridge.command(command);
-    ok = reply.ok;
-    return reply;
+    await work();
+    ok = true;
   }, successText);
   return ok;
 }

@@ -1,8 +1,10 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { HostCommand } from '../../../../src/bridges/host-command.ts';
 import { karaokeProviders } from '../../../../src/bridges/karaoke-providers.ts';
 import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
 import type { SearchResultRow } from '../../../../src/domain/library/result-row.ts';
+import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { type SingerChoice, submitAddToQueue } from './submit-request.ts';
 
@@ -27,7 +29,7 @@ function startSubmitting(refusal: string | null) {
     refuse = null;
     return { ok: false, error };
   });
-  let choice: SingerChoice = { newSingerName: 'Wilhelmina' };
+  let choice: SingerChoice = { newSingerName: 'Wilhelmina', seen: [] };
   const singerCreated = (singerId: string) => {
     choice = { singerId };
   };
@@ -44,6 +46,30 @@ test('a new singer survives a refused request, and the next try takes the same o
   const singerId = added?.type === 'addSinger' ? added.singer.id : '';
   expect(requests).toMatchObject([{ singerId }, { singerId }]);
   expect(host.state.current.notice?.message).toBe('Song added to the queue.');
+});
+
+test('a newcomer with two songs in quick succession is one singer, and so is who came by phone meanwhile', async () => {
+  const host = startHost();
+  const seen = [{ id: 'xenia', name: 'Xenia' }];
+  const empty = createInitialState('show', 'epoch');
+  host.state.change({ show: { ...empty, singers: [...seen, { id: 'zoe', name: 'Zoe' }] } });
+  const sent: HostCommand[] = [];
+  host.answer(show.command, async (command): Promise<HostActionResult> => {
+    await setTimeout(5);
+    sent.push(command);
+    const { show: current } = host.state.current;
+    if (command.type === 'addSinger' && current) {
+      host.state.change({ show: { ...current, singers: [...current.singers, command.singer] } });
+    }
+    return { ok: true };
+  });
+  const submit = (newSingerName: string) =>
+    submitAddToQueue(host, { song, choice: { newSingerName, seen }, partnerId: null, singerCreated() {} });
+  await Promise.all(['Xenia', 'xenia', 'Zoe'].map(submit));
+  const added = sent.flatMap((command) => (command.type === 'addSinger' ? command.singer.id : []));
+  expect(added).toHaveLength(1);
+  const singing = sent.flatMap((command) => (command.type === 'request' ? command.singerId : []));
+  expect(singing).toEqual([...added, ...added, 'zoe']);
 });
 
 test('a song whose file is gone adds neither singer nor request', async () => {

@@ -1,16 +1,18 @@
 import type { HostActionResult } from '../../../../src/bridges/show.ts';
 import { type SearchResultRow, selectionOf } from '../../../../src/domain/library/result-row.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
+import type { Singer } from '../../../../src/domain/show/state.ts';
 import type { Host } from '../host/host.ts';
+import { type AddNewcomer, accepted } from './newcomers.ts';
 
 export const FILE_UNAVAILABLE = 'The source file is unavailable. Relink it in Song Library before queueing.';
 
-/** Who sings: a singer of the show, nobody yet (null), or someone who is added on the way. */
-export type SingerChoice = { readonly singerId: string | null } | { readonly newSingerName: string };
+/** Who sings: a singer of the show, nobody yet (null), or someone whom the host hasn't `seen` there and who is added. */
+export type SingerChoice =
+  { readonly singerId: string | null } | { readonly newSingerName: string; readonly seen: readonly Singer[] };
 
 export interface RequestPorts {
-  createSingerId(): string;
-  addSinger(singer: { readonly id: string; readonly name: string }): Promise<HostActionResult>;
+  readonly addNewcomer: AddNewcomer;
   /** From now on the singer is in the show, also when the request fails. */
   singerCreated(id: string): void;
   addRequest(singerId: string | null): Promise<HostActionResult>;
@@ -18,22 +20,17 @@ export interface RequestPorts {
 
 /** Fails with the sentence of whatever refused it. */
 async function submitRequestWithSinger(choice: SingerChoice, ports: RequestPorts): Promise<HostActionResult> {
-  const singerId = 'singerId' in choice ? choice.singerId : await createSinger(choice.newSingerName, ports);
+  const singerId =
+    'singerId' in choice ? choice.singerId : await createSinger(choice.newSingerName, choice.seen, ports);
   if (singerId !== null && singerId.trim() === '') throw new Error('Choose a singer or leave the request unassigned');
   return accepted(await ports.addRequest(singerId), 'Could not add request');
 }
 
-async function createSinger(name: string, ports: RequestPorts): Promise<string> {
+async function createSinger(name: string, seen: readonly Singer[], ports: RequestPorts): Promise<string> {
   if (!isVisibleName(name)) throw new Error('Enter a singer name');
-  const id = ports.createSingerId();
-  accepted(await ports.addSinger({ id, name }), 'Could not add singer');
+  const id = await ports.addNewcomer(name, seen);
   ports.singerCreated(id);
   return id;
-}
-
-function accepted(reply: HostActionResult, fallback: string): HostActionResult {
-  if (!reply.ok) throw new Error(reply.error || fallback);
-  return reply;
 }
 
 export interface QueuedSong {
@@ -44,14 +41,16 @@ export interface QueuedSong {
 }
 
 /** Puts a song into the queue and says so. One that was found elsewhere comes into the library with it. */
-export async function submitAddToQueue({ bridge, state, notices }: Host, queued: QueuedSong): Promise<void> {
+export async function submitAddToQueue(
+  { bridge, state, notices, addNewcomer }: Host,
+  queued: QueuedSong,
+): Promise<void> {
   const { song, choice, partnerId, singerCreated } = queued;
   const { id: versionId } = song;
   const find = selectionOf(song);
   if (state.current.missingMedia.has(versionId)) throw new Error(FILE_UNAVAILABLE);
   const reply = await submitRequestWithSinger(choice, {
-    createSingerId: () => crypto.randomUUID(),
-    addSinger: (singer) => bridge.command({ type: 'addSinger', singer }),
+    addNewcomer,
     singerCreated,
     addRequest(singerId) {
       const requestId = crypto.randomUUID();

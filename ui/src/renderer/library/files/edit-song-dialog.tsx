@@ -6,6 +6,7 @@ import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { CheckBox, TextField } from '../../../components/field.tsx';
 import { Note } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
+import type { OpenDialog } from '../../host/dialogs.ts';
 import { useHost } from '../../host/host.ts';
 import { useAction } from '../../host/use-action.ts';
 import { EmbeddedTags } from './embedded-tags.tsx';
@@ -13,18 +14,23 @@ import { HostRatingField } from './host-rating-field.tsx';
 import { TextArea } from './text-area.tsx';
 import { useHostRating } from './use-host-rating.ts';
 
-export function EditSongDialog({ versionId }: { readonly versionId: string }) {
+export function EditSongDialog({ versionId, close }: OpenDialog<'editSong'>) {
   const { state } = useHost();
   // As it was when the host asked for it: what is being typed stays.
   const [version] = useState(() => {
     const { show } = state.current;
     return show && byId.find(show.versions, versionId);
   });
-  return version && <SongForm version={version} />;
+  return version && <SongForm version={version} close={close} />;
 }
 
-function SongForm({ version }: { readonly version: LibraryVersion }) {
-  const { bridge, closeDialog } = useHost();
+interface SongFormProps {
+  readonly version: LibraryVersion;
+  readonly close: () => void;
+}
+
+function SongForm({ version, close }: SongFormProps) {
+  const { bridge } = useHost();
   const [title, setTitle] = useState(version.title);
   const [artist, setArtist] = useState(version.artist);
   const [isDuet, setIsDuet] = useState(version.isDuet ?? false);
@@ -35,13 +41,12 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
   const { busy: saving, message: problem, run } = useAction();
   const isLocal = version.source === undefined;
   const canSave = !saving && title.trim() !== '';
-  const lead = refused === 'rating' ? 'The song details are saved, but not your rating' : 'Could not save song details';
 
-  const close = () => closeDialog('editSong');
   const save = () => {
     if (!canSave) return;
     setRefused(null);
-    void run(async () => {
+    let lead = 'Could not save song details';
+    const saveAll = async () => {
       const hostAnnotations = isLocal ? parseHostSongAnnotations({ tags: tagsIn(tags), notes }) : undefined;
       if (hostAnnotations === null) {
         setRefused(parseHostSongAnnotations({ tags: tagsIn(tags), notes: '' }) ? 'notes' : 'tags');
@@ -58,10 +63,12 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
       if (!reply.ok) throw new Error(reply.error || 'The song could not be updated.');
       await rating.save().catch((error: unknown) => {
         setRefused('rating');
+        lead = 'The song details are saved, but not your rating';
         throw error;
       });
       close();
-    }, '');
+    };
+    void run(saveAll, '', (reason, isClosed) => `${lead}${isClosed ? ` of “${version.title}”` : ''}: ${reason}`);
   };
   return (
     <Dialog title="Edit song details" onCancel={saving ? null : close} onSubmit={save}>
@@ -111,7 +118,7 @@ function SongForm({ version }: { readonly version: LibraryVersion }) {
         </>
       )}
       <Note>Changes apply to your local library.</Note>
-      <DialogButtons problem={problem && `${lead}: ${problem}`}>
+      <DialogButtons problem={problem}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

@@ -5,6 +5,7 @@ import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
 import { EmptyNote, Problem } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
+import type { OpenDialog } from '../../host/dialogs.ts';
 import { useHost, useHostState } from '../../host/host.ts';
 import type { HostState } from '../../host/host-state.ts';
 import { useAction } from '../../host/use-action.ts';
@@ -20,7 +21,7 @@ import { PagedList } from './paged-list.tsx';
 const isImportOpen = (state: HostState) => state.importPickerOpen || isImporting(state);
 
 /** Every local song and the folders they came from: adds to them, and removes from the library what the disk keeps. */
-export function LibraryMediaManager() {
+export function LibraryMediaManager({ close }: OpenDialog<'libraryFiles'>) {
   const host = useHost();
   const { entries, failed } = useMediaEntries();
   const versions = useHostState(({ show }) => show?.versions);
@@ -42,7 +43,6 @@ export function LibraryMediaManager() {
       if (!result.cancelled) setImportStarted(true);
     }, '');
   const remove = (removal: LocalMediaRemoval) => run(() => removeLibraryMedia(host, removal), noticeOf);
-  const close = () => host.closeDialog('libraryFiles');
 
   const viewButton = (name: typeof view, text: string) => (
     <Button

@@ -4,6 +4,7 @@ import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
 import { EmptyNote, Problem, Spinner } from '../../../components/signs.tsx';
 import { SteadyButton } from '../../../components/steady-button.tsx';
+import type { OpenDialog } from '../../host/dialogs.ts';
 import { useHost, useHostState } from '../../host/host.ts';
 import { useAction } from '../../host/use-action.ts';
 import { allowedLibrary } from '../../show/queue.ts';
@@ -18,7 +19,7 @@ import { PagedList } from './paged-list.tsx';
 const NO_ISSUES: readonly never[] = [];
 
 /** Local songs whose file can't be played: each is given its file again, or leaves the library. */
-export function MissingFilesReview() {
+export function MissingFilesReview({ close }: OpenDialog<'missingFiles'>) {
   const host = useHost();
   const versions = useHostState(allowedLibrary);
   const { checking, result, message, error, check, cancel, settle } = useMediaReview();
@@ -46,7 +47,6 @@ export function MissingFilesReview() {
       return ended;
     }, noticeOf);
   const remove = (kind: 'file' | 'parent', id: string) => run(() => removeLibraryMedia(host, { kind, id }), noticeOf);
-  const close = () => host.closeDialog('missingFiles');
 
   const isBlocked = checking || running;
   const notice = message || (!hasFailed && outcome);

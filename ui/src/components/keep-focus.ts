@@ -28,16 +28,22 @@ export function keepFocus(region: HTMLElement | null): (() => void) | undefined 
       next?.focus();
     }
   };
+  // On its way to another control it isn't lost, though something may change meanwhile.
+  const leave = ({ relatedTarget }: FocusEvent) => {
+    if (relatedTarget instanceof Node && region.contains(relatedTarget)) focused = null;
+  };
   // A press beside all controls wants none.
   const press = ({ target }: PointerEvent) => {
     if (target instanceof Node && !focused?.contains(target) && !isPressed(target)) focused = null;
   };
   region.addEventListener('focusin', look);
+  region.addEventListener('focusout', leave);
   document.addEventListener('pointerdown', press, true);
   const observer = new MutationObserver(look);
   observer.observe(region, { childList: true, subtree: true, attributeFilter: ['disabled'] });
   return () => {
     region.removeEventListener('focusin', look);
+    region.removeEventListener('focusout', leave);
     document.removeEventListener('pointerdown', press, true);
     observer.disconnect();
   };

@@ -32,8 +32,6 @@ export async function findAndQueue(host: Page, words: string, title: string, sin
   await host.waitForSelector(`[aria-label=Songs] ::-p-text(${title})`);
   await host.keyboard.press('ArrowDown');
   await host.keyboard.press('Enter');
-  await host.waitForSelector('dialog select:focus');
-  for (const key of ['Space', 'End', 'Enter'] as const) await host.keyboard.press(key);
   await host.waitForSelector('dialog input:focus');
   await host.keyboard.type(singer);
   await host.keyboard.press('Enter');

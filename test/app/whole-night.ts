@@ -67,13 +67,8 @@ const searchFor = async (host: Page, words: string) => {
   );
 };
 const chooseSinger = async (host: Page, singer: string) => {
-  await host.waitForSelector('dialog select:focus');
+  await host.waitForSelector('dialog input:focus');
   await host.keyboard.type(singer);
-  await host.waitForFunction(
-    (name) => document.querySelector<HTMLSelectElement>('select:focus')?.selectedOptions[0]?.label === name,
-    {},
-    singer,
-  );
 };
 
 const byMouse: NightHands = {

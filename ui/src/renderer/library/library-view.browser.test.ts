@@ -42,8 +42,8 @@ test('a song is found by two words and queued, all by keys', async () => {
   await press('ArrowDown');
   expect(await focused()).toBe('Kettle Song');
   await press('Enter');
-  await page.waitForSelector('dialog:modal select:focus');
-  await page.keyboard.type('Big');
+  await page.waitForSelector('dialog:modal input:focus');
+  await page.keyboard.type('Big Dave');
   await press('Tab', 'Tab', 'Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   const queue = () =>
@@ -64,7 +64,7 @@ test('Enter that is held down opens the dialog, or sends it, and no more; a seco
     await page.keyboard.up('Enter');
   };
   await press('ArrowDown');
-  await hold('dialog select:focus');
+  await hold('dialog input:focus');
   expect(await page.$('dialog')).not.toBeNull();
   expect(await queued()).toBe(before);
   await hold('body:not(:has(dialog))');
@@ -80,9 +80,9 @@ test('Enter pressed twice at once neither sends the dialog that it opens nor ope
   const before = await queued();
   const hand = await takeHandClock(page);
   await press('ArrowDown', 'Enter', 'Enter', 'B');
-  await page.waitForSelector('dialog select:focus');
+  await page.waitForSelector('dialog input:focus');
   expect(await queued()).toBe(before);
-  expect(await page.$eval('dialog select', (list) => list.selectedOptions[0]?.label)).toBe('Big Dave');
+  expect(await page.$eval('dialog input', ({ value }) => value)).toBe('B');
   await press('Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
   await press('Enter', 'Enter');
@@ -90,7 +90,7 @@ test('Enter pressed twice at once neither sends the dialog that it opens nor ope
   expect(await queued()).toBe(before + 1);
   await hand.pause();
   await press('Enter');
-  await page.waitForSelector('dialog select:focus');
+  await page.waitForSelector('dialog input:focus');
 });
 
 test('however often a song is clicked at once, the name that is typed next reaches the dialog', async () => {
@@ -102,7 +102,7 @@ test('however often a song is clicked at once, the name that is typed next reach
   await takeHandClock(page);
   // Some systems count to three, and begin anew.
   for (const count of [3, 2]) await page.mouse.click(x + 5, y + 5, { count });
-  expect(await page.$('dialog select:focus')).not.toBeNull();
+  expect(await page.$('dialog input:focus')).not.toBeNull();
   // Another place is meant, however quickly it follows.
   await page.click('dialog button::-p-text(Cancel)');
   await page.waitForFunction(() => !document.querySelector('dialog'));

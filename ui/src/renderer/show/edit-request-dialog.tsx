@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { QueueRequest } from '../../../../src/domain/show/state.ts';
+import { NO_ENTRY } from '../../components/combo-field.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
-import { PartnerField, partnerBeside, presentSingers, SingerField } from './singer-fields.tsx';
+import { PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
 
 export function EditRequestDialog({ requestId, close }: OpenDialog<'editRequest'>) {
@@ -27,23 +28,23 @@ interface RequestFormProps {
 
 function RequestForm({ request, close }: RequestFormProps) {
   const { bridge, notices } = useHost();
-  const singers = useHostState(presentSingers);
   const versions = useHostState(allowedLibrary);
-  const [singerId, setSingerId] = useState(request.singerId ?? '');
-  const [partnerId, setPartnerId] = useState(request.coSingerId ?? '');
+  const performers = usePerformers(request.singerId, request.coSingerId ?? null);
+  const { singer, partner } = performers;
   const [versionId, setVersionId] = useState(request.versionId);
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
+  const cannotSave = saving || !version || !singer || !partner;
 
   const save = () => {
-    if (saving || !version) return;
+    if (cannotSave) return;
     const edit = async () => {
       const reply = await bridge.command({
         type: 'editRequest',
         requestId: request.id,
-        singerId: singerId || null,
+        singerId: singer.id || null,
         versionId,
-        coSingerId: partnerId || null,
+        coSingerId: partner.id || null,
       });
       if (!reply.ok) throw new Error(reply.error || 'The request could not be updated.');
       notices.show('Queued request updated.', 'success');
@@ -54,38 +55,22 @@ function RequestForm({ request, close }: RequestFormProps) {
   };
   return (
     <Dialog title="Edit Queued Request" onCancel={saving ? null : close} onSubmit={save}>
-      <SingerField
-        singers={singers}
-        singerId={singerId}
-        disabled={saving}
-        onChange={(id) => {
-          setSingerId(id);
-          setPartnerId(partnerBeside(id, partnerId));
-        }}
-      />
-      {version?.isDuet && (
-        <PartnerField
-          singers={singers}
-          singerId={singerId}
-          partnerId={partnerId}
-          disabled={saving}
-          onChange={setPartnerId}
-        />
-      )}
+      <SingerField {...performers.singerField} disabled={saving} />
+      {version?.isDuet && <PartnerField {...performers.partnerField} disabled={saving || singer?.id === ''} />}
       <SongChoice
         versions={versions}
         versionId={versionId}
         disabled={saving}
         onChoose={(id) => {
           setVersionId(id);
-          setPartnerId('');
+          performers.setPartner(NO_ENTRY);
         }}
       />
       <DialogButtons problem={problem}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>
-        <SteadyButton type="submit" tone="primary" disabled={saving || !version}>
+        <SteadyButton type="submit" tone="primary" disabled={cannotSave}>
           Save request
         </SteadyButton>
       </DialogButtons>

@@ -1,28 +1,45 @@
 import { expect, test } from 'vitest';
-import { singerCalled } from './singer-called.ts';
+import { singerCalled, singerEntries, singersLike } from './singer-called.ts';
 
-const NAMES = ['Anna', 'John', 'Jo', 'José', 'Jose', 'Zoe', 'Chloë', 'O’Brien', 'Mary', 'さくら', 'がく', 'أمل'];
-const singers = NAMES.map((name) => ({ id: name, name }));
+const NAMES = [
+  'Anna',
+  'Jonah',
+  'Jo',
+  'José',
+  'Jose',
+  'JOSE',
+  'Zoe',
+  'Chloë',
+  'O’Brien',
+  'Søren',
+  'Mary',
+  'さくら',
+  'がく',
+  'أمل',
+  'Jo',
+];
+const singers = singerEntries(NAMES.map((name, place) => ({ id: String(place), name })));
 
 test.each([
-  ['J', 'John'],
-  ['jo', 'Jo'],
-  ['joh', 'John'],
-  ['Andy', undefined],
-  ['Johnny', undefined],
-  ['Mary ', 'Mary'],
-  ['Mary A', undefined],
+  ['Ann', undefined, ['Anna']],
+  ['jo', 'Jo', ['Jo', 'Jonah', 'José', 'Jose', 'JOSE', 'Jo (2)']],
+  ['Jo (2)', 'Jo (2)', ['Jo (2)']],
+  ['Johnny', undefined, []],
+  ['Mary ', 'Mary', ['Mary']],
+  ['Mary A', undefined, []],
   // Not every keyboard has all letters.
-  ['chloe', 'Chloë'],
-  ["O'B", 'O’Brien'],
+  ['chloe', 'Chloë', ['Chloë']],
+  ['soren', 'Søren', ['Søren']],
+  ["O'BRIEN", 'O’Brien', ['O’Brien']],
   // Whoever types them means them.
-  ['José', 'José'],
-  ['jose', 'Jose'],
-  ['Zoé', undefined],
-  ['さ', 'さくら'],
-  ['か', undefined],
-  ['أم', 'أمل'],
-  [' ', undefined],
-])('"%s" calls %s', (typed, name) => {
-  expect(singerCalled(singers, typed)?.name).toBe(name);
+  ['José', 'José', ['José', 'Jose', 'JOSE']],
+  ['jose', 'Jose', ['Jose', 'José', 'JOSE']],
+  ['JOSE', 'JOSE', ['JOSE', 'José', 'Jose']],
+  ['Zoé', undefined, ['Zoe']],
+  ['さ', undefined, ['さくら']],
+  ['かく', undefined, []],
+  ['أمل', 'أمل', ['أمل']],
+])('"%s" calls %s, and the list has %s', (typed, called, like) => {
+  expect(singerCalled(singers, typed)?.text).toBe(called);
+  expect(singersLike(singers, typed).map(({ text }) => text)).toEqual(like);
 });

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { clickAgain } from '../../../../test/host-page/click-again.ts';
@@ -124,16 +123,14 @@ test('a new singer stays chosen when the request is refused, and the next try ta
   await page.type('input[type=search]', 'porch light');
   await page.locator('main [data-row="0"] ::-p-text(Porch Light)').click();
   await page.keyboard.press('Enter');
-  await page.waitForSelector('dialog select');
-  for (const key of ['Space', 'End', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('dialog input:focus');
   await page.keyboard.type('Wilhelmina');
 
   await allow(['version-4']);
   await page.keyboard.press('Enter');
   await says('dialog [role=alert]', 'Could not add request: Version is not available');
-  await page.waitForSelector('dialog select:focus');
-  expect(await page.$eval('dialog select', (select) => select.selectedOptions[0]?.textContent)).toBe('Wilhelmina');
+  await page.waitForSelector('dialog input:focus');
+  expect(await singerField()).toEqual({ text: 'Wilhelmina', note: '' });
 
   await allow([]);
   await page.keyboard.press('Enter');
@@ -148,110 +145,160 @@ const queue = async (words: string) => {
   await host.page.type('input[type=search]', words);
   await host.page.locator('main [data-row="0"] [dir=auto]').click();
   await host.page.keyboard.press('Enter');
+  await host.page.waitForSelector('dialog input:focus');
 };
-/** "<" takes a letter back, "…" is a pause in which a browser forgets what was typed into a list. */
-const typeName = async (name: string) => {
-  for (const letter of name) {
-    if (letter === '…') await wait(1200);
-    else await host.page.keyboard.press(letter === '<' ? 'Backspace' : (letter as KeyInput));
+const KEYS: Readonly<Record<string, KeyInput | undefined>> = {
+  '<': 'Backspace',
+  '↓': 'ArrowDown',
+  '↑': 'ArrowUp',
+  '⏎': 'Enter',
+  '⇥': 'Tab',
+  '⎋': 'Escape',
+};
+const typeKeys = async (keys: string) => {
+  const { keyboard } = host.page;
+  for (const letter of keys) {
+    const key = KEYS[letter];
+    if (key) await keyboard.press(key);
+    else await keyboard.type(letter);
   }
 };
-const singerInList = (label = 'Singer') =>
-  host.page.$eval(`::-p-aria([name="${label}"][role="combobox"])`, (list) =>
-    list instanceof HTMLSelectElement ? list.selectedOptions[0]?.label : null,
-  );
-
-test('who is typed into the list of singers sings, and is added when no name there begins so', async () => {
+const singerField = (name = 'Singer') =>
+  host.page.$eval(`::-p-aria([name="${name}"][role="combobox"])`, (field) => {
+    const note = field.closest('div')?.querySelector('[role=status]')?.firstChild;
+    return { text: field instanceof HTMLInputElement && field.value, note: note instanceof Text ? note.data : '' };
+  });
+const inList = () => host.page.$$eval('dialog [role=option]', (entries) => entries.map((entry) => entry.textContent));
+const addSinger = (id: string, name: string) =>
+  host.page.evaluate((singer) => qmr.command({ type: 'addSinger', singer }), { id, name });
+test('what the field shows is who gets the song', async () => {
   const { page, load } = host;
   await load(START);
+  const others = { anna: 'Anna', 'other anna': 'Anna', chloë: 'Chloë', josé: 'José', jose: 'Jose', monty: 'Monty' };
+  for (const [id, name] of Object.entries(others)) await addSinger(id, name);
+  const known = await page.evaluate(() => qmr.getState().then(({ singers }) => singers.length));
   await queue('fog');
-  const state = () => page.evaluate(() => qmr.getState());
-  const known = (await state()).singers.length;
+  /** The id of a singer who was there, or the name of one who is new. */
   const sung = [
-    ['Monty', 'Monty'],
-    ['Adam', 'Adam'],
-    ['Pri', 'Priya Raghunathan'],
+    ['Ann', 'Ann'],
+    ['chloe', 'chloë'],
+    ['Pri↓', 'singer-9'],
+    ['Mo', 'singer-2'],
+    ['Mo↓', 'monty'],
     ['Mo Ann', 'Mo Ann'],
-    ['Mo…nica', 'Monica'],
-    ['Big Davee<', 'Big Dave'],
-    ['JI<<Ines', 'Ines Vaara-Lindqvist'],
+    ['Big Davee<', 'singer-6'],
+    ['jose', 'jose'],
+    ['José', 'josé'],
+    ['jose↓', 'josé'],
+    ['Anna', 'anna'],
+    ['Anna (2)', 'other anna'],
+    ['Pri↓Ines', 'Ines'],
+    ['Pri⎋', 'Pri'],
+    ['Mo<<', null],
+    [' ↓', 'singer-0'],
+    // "Add a new singer…" takes any name.
+    ['↑⏎Mo', 'Mo'],
   ] as const;
-  for (const [typed, name] of sung) {
-    await typeName(typed);
+  for (const [keys, singer] of sung) {
+    const count = await page.evaluate(() => qmr.getState().then(({ requests }) => requests.length));
+    await typeKeys(keys);
     await page.keyboard.press('Enter');
-    const last = async () => {
-      const { singers, requests } = await state();
-      return singers.find(({ id }) => id === requests.at(-1)?.singerId)?.name;
-    };
-    await expect.poll(last).toBe(name);
     await page.waitForFunction(() => !document.querySelector('dialog'));
+    const { singers, requests } = await page.evaluate(() => qmr.getState());
+    const place = singers.findIndex(({ id }) => id === requests.at(-1)?.singerId);
+    expect([keys, requests.length, (place < known ? singers[place]?.id : singers[place]?.name) ?? null]).toEqual([
+      keys,
+      count + 1,
+      singer,
+    ]);
     // The focus is on the song again. Without another key in between Enter would count as pressed twice.
     await page.keyboard.press('Home');
     await page.keyboard.press('Enter');
+    await page.waitForSelector('dialog input:focus');
   }
-  const added = (await state()).singers.slice(known).map(({ name }) => name);
-  expect(added).toEqual(['Monty', 'Adam', 'Mo Ann', 'Monica']);
 });
 
-test('"Add a new singer…" takes any name, also that of a singer who is there', async () => {
+test('who joins while the host types the name gets the song', async () => {
   const { page, load } = host;
   await load(START);
   await queue('fog');
-  await page.select('dialog select', 'new singer');
-  await page.waitForSelector('dialog input:focus');
-  await typeName('Mo');
+  await typeKeys('Zoe');
+  expect(await singerField()).toEqual({ text: 'Zoe', note: 'New singer' });
+  await addSinger('zoe', 'Zoe');
+  await expect.poll(() => singerField()).toEqual({ text: 'Zoe', note: '' });
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => !document.querySelector('dialog'));
-  const names = await page.evaluate(() => qmr.getState().then(({ singers }) => singers.map(({ name }) => name)));
-  expect(names.filter((name) => name === 'Mo')).toHaveLength(2);
+  expect(await page.evaluate(() => qmr.getState().then(({ requests }) => requests.at(-1)?.singerId))).toBe('zoe');
 });
 
-test('nobody becomes a duet partner whose name only begins like the typed one', async () => {
+test('a queued song goes to nobody whom the show doesn’t know, alone or in a duet', async () => {
   const { page, load } = host;
   await load(START);
-  await queue('night bus');
-  await typeName('Big');
-  await page.keyboard.press('Tab');
-  await typeName('Mo');
-  expect(await singerInList('Duet partner (optional)')).toBe('Mo');
-  await typeName('nty');
-  expect(await singerInList('Duet partner (optional)')).toBe('Choose later');
-  await typeName('…Jo');
-  expect(await singerInList('Duet partner (optional)')).toBe('Jonathan');
-  expect(await singerInList()).toBe('Big Dave');
+  await page.click('aside [data-row="5"]', { button: 'right' });
+  await click('Edit track or singer…');
+  await page.waitForSelector('dialog input:focus');
+  const partner = () => singerField('Duet partner (optional)');
+  const unknown = (text: string) => ({ text, note: 'Nobody has this name' });
+  await typeKeys('Andy⏎');
+  expect(await singerField()).toEqual(unknown('Andy'));
+  await typeKeys('<<<<Mo⇥Monty⏎');
+  expect(await partner()).toEqual(unknown('Monty'));
+  await typeKeys('<<<⏎');
+  // Nobody sings a duet with himself.
+  expect(await partner()).toEqual(unknown('Mo'));
+  await typeKeys('<<Jo↓');
+  expect(await partner()).toEqual({ text: 'Jonathan', note: '' });
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  const { requests } = await page.evaluate(() => qmr.getState());
+  expect(requests).toContainEqual(expect.objectContaining({ singerId: 'singer-2', coSingerId: 'singer-8' }));
 });
 
-test('letters that fit nobody take no song from its singer', async () => {
-  const { page, load } = host;
-  await load(START);
-  await page.click('aside [data-row="1"]', { button: 'right' });
-  await page.locator('::-p-text(Edit track or singer…)').click();
-  await page.waitForSelector('dialog select:focus');
-  const singer = await singerInList();
-  for (const typed of ['x', '…Monty', '…Mo<<']) {
-    await typeName(typed);
-    expect([typed, await singerInList()]).toEqual([typed, singer]);
-  }
-  await typeName('Big');
-  expect(await singerInList()).toBe('Big Dave');
-});
-
-test('after a refusal another name can be typed at once', async () => {
+test('after a refusal another name takes the place of the first', async () => {
   const { page, load } = host;
   await load(START);
   await queue('fog');
-  await page.evaluate(() => {
-    const { command } = qmr;
-    const refuse = () => Promise.resolve({ ok: false, error: 'Not now' });
-    Object.assign(qmr, { command: refuse });
-    Object.assign(globalThis, { allow: () => Object.assign(qmr, { command }) });
-  });
-  await typeName('Mo');
-  await page.keyboard.press('Enter');
+  await page.evaluate(() => Object.assign(qmr, { command: () => Promise.resolve({ ok: false, error: 'Not now' }) }));
+  await typeKeys('Mo⏎');
   await says('dialog [role=alert]', 'Not now');
-  await page.waitForSelector('dialog select:focus');
-  await typeName('Big');
-  expect(await singerInList()).toBe('Big Dave');
+  await page.waitForSelector('dialog input:focus');
+  await typeKeys('Big');
+  expect(await singerField()).toEqual({ text: 'Big', note: 'New singer' });
+});
+
+test('a click takes who is under the pointer, but for a mouse that rested there before the list came', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  const field = await page.$('dialog input');
+  const { x = 0, y = 0, height = 0 } = (await field?.boundingBox()) ?? {};
+  await page.mouse.move(x + 20, y + height + 25);
+  await typeKeys('M');
+  expect(await inList()).toEqual(['Mo', 'Maximiliana Featheringstone-Okonkwo']);
+  await page.mouse.down();
+  await page.mouse.up();
+  expect([await inList(), await singerField()]).toEqual([[], { text: 'M', note: 'New singer' }]);
+  await typeKeys('a');
+  await page.mouse.move(x + 40, y + height + 25);
+  await page.mouse.down();
+  await page.mouse.up();
+  expect(await singerField()).toEqual({ text: 'Maximiliana Featheringstone-Okonkwo', note: '' });
+  await page.mouse.click(x + 20, y + 20);
+  expect(await inList()).toHaveLength(12);
+  await typeKeys('Andy');
+  expect(await singerField()).toEqual({ text: 'Andy', note: 'New singer' });
+});
+
+test('while several keys make a letter, nothing happens but that it is written', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  const keys = await page.createCDPSession();
+  await keys.send('Input.imeSetComposition', { text: 'さ', selectionStart: 1, selectionEnd: 1 });
+  await typeKeys('↓⎋');
+  expect([await inList(), await singerField()]).toEqual([[], { text: 'さ', note: '' }]);
+  await keys.send('Input.insertText', { text: 'さ' });
+  expect([await inList(), await singerField()]).toEqual([['さくら'], { text: 'さ', note: 'New singer' }]);
 });
 
 test('a double-click accepts one request, not the next one too', async () => {

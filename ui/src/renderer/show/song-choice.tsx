@@ -37,7 +37,7 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
     const wanted = found.find(({ id }) => id === versionId) ?? found[0];
     if (wanted) list.current?.focusRow(offered.indexOf(wanted));
   };
-  /** As in the lists of singers, where the browser does it. */
+  /** As in the fields for singers, where the browser does it. */
   const sendChosen = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();

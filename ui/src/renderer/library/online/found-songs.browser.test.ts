@@ -22,7 +22,6 @@ test('a song of the catalog is queued for a new singer, another gets a star, and
   await page.type('input[type=search]', 'umbrella');
   await rowOf('Umbrella 47').click({ count: 2 });
   const before = await titles();
-  await page.select('dialog select', 'new singer');
   await page.waitForSelector('dialog input:focus');
   await page.keyboard.type('Wilhelmina');
   await page.keyboard.press('Enter');

@@ -3,6 +3,7 @@ import type { HostActionResult } from '../../../../src/bridges/show.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { Singer } from '../../../../src/domain/show/state.ts';
 import { textKey } from '../../../../src/domain/songs/text-key.ts';
+import { inTurn } from '../../../../src/shared/in-turn.ts';
 import type { LiveRecord } from '../../components/live-record.ts';
 import type { HostState } from '../host/host-state.ts';
 
@@ -22,13 +23,9 @@ export function createNewcomers(bridge: HostBridge, state: LiveRecord<HostState>
     accepted(await bridge.command({ type: 'addSinger', singer: { id, name } }), 'Could not add singer');
     return id;
   };
-  // One after the other: a second song for the same newcomer may follow at once.
-  let last: Promise<unknown> = Promise.resolve();
-  return (name, seen) => {
-    const added = last.then(() => add(name, seen));
-    last = added.catch(() => {});
-    return added;
-  };
+  // A second song for the same newcomer may follow at once.
+  const oneByOne = inTurn();
+  return (name, seen) => oneByOne(() => add(name, seen));
 }
 
 export function accepted(reply: HostActionResult, fallback: string): HostActionResult {

@@ -13,7 +13,7 @@ import { classNames } from './class-names.ts';
 import styles from './drawn-rows.module.css';
 import { seenPartOf, useSeenPart } from './seen-part.ts';
 import { useSteadyRows } from './steady-rows.ts';
-import { findRow, type RowId, type RowPlaces, rowsToDraw } from './visible-rows.ts';
+import { findRow, heightOfRow, type RowId, type RowPlaces, rowsToDraw } from './visible-rows.ts';
 
 export interface RowFocus {
   /**
@@ -46,8 +46,8 @@ export interface DrawnRowsProps extends Omit<ComponentProps<'ul'>, 'children' | 
  */
 export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, ...rest }: DrawnRowsProps) {
   const list = useRef<HTMLUListElement>(null);
-  const { held, letGo, lastId } = useSteadyRows(list, places, rowId, askedFor);
-  const seen = useSeenPart(list, places);
+  const { shown, steady, letGo, lastId, hasJustCome } = useSteadyRows(list, places, rowId, askedFor);
+  const seen = useSeenPart(list, shown.places);
   const [lastFocused, setLastFocused] = useState<{ readonly index: number; readonly id: string | undefined } | null>(
     null,
   );
@@ -97,23 +97,48 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
     else if (next) controlsOf(next)[lost.control]?.focus();
   });
 
+  const rowUnder = ({ target }: MouseEvent) => {
+    const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
+    return row ? rowId(placeOf(row)) : undefined;
+  };
+  /** Nobody has aimed at a row that has just come there. */
+  const guardPress = (event: MouseEvent) => {
+    const { pointerType } = event.nativeEvent as PointerEvent;
+    const id = rowUnder(event);
+    if (pointerType && id !== undefined && hasJustCome(id, event.clientY, pointerType === 'touch'))
+      event.stopPropagation();
+  };
   /** The second click of a double-click is meant for the row of the first, which may have gone. */
   const guardClick = (event: MouseEvent) => {
-    const clicked = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-row]') : null;
-    const id = clicked ? rowId(placeOf(clicked)) : undefined;
+    const id = rowUnder(event);
     if (event.detail < 2) firstClicked.current = id;
     else if (id !== firstClicked.current) event.stopPropagation();
+    guardPress(event);
   };
+  const placeOfRow = (index: number | null) => (index === null ? null : shown.placeOf(index));
   return (
     <ul
       ref={list}
       className={classNames(styles.rows, className)}
-      style={{ height: places.height }}
+      style={{ height: shown.places.height }}
       onClickCapture={guardClick}
       onDoubleClickCapture={guardClick}
+      onContextMenuCapture={guardPress}
       {...rest}
     >
-      {rowsToDraw(places, seen, [kept, focusedRow, held]).map((index) => row(index, places.top(index)))}
+      {rowsToDraw(shown.places, seen, [placeOfRow(kept), placeOfRow(focusedRow), steady]).map((place) => {
+        const index = shown.rowAt(place);
+        const top = shown.places.top(place);
+        if (index !== null) return row(index, top);
+        return (
+          <div
+            key={`empty ${place}`}
+            aria-hidden
+            className={styles.empty}
+            style={{ top, height: heightOfRow(shown.places, place) }}
+          />
+        );
+      })}
     </ul>
   );
 }

@@ -143,18 +143,20 @@ export const isRow = (target: EventTarget): target is HTMLElement =>
   target instanceof HTMLElement && 'row' in target.dataset;
 
 /** Only the list itself scrolls: the page around it stays where it is. */
-function useStayInView(scroller: RefObject<HTMLElement | null>, top: number | null, follows: boolean): void {
+function useStayInView(scroller: RefObject<HTMLElement | null>, place: number | null, follows: boolean): void {
   const before = useRef<number | null>(null);
   useLayoutEffect(() => {
     const last = before.current;
-    before.current = top;
     const element = scroller.current;
-    if (!element || top === null || top === last || !follows) return;
+    const row = place === null ? null : element?.querySelector<HTMLElement>('[aria-selected=true]');
+    // While a hand holds the rows, it isn't at its place yet.
+    const top = row?.offsetTop ?? null;
+    before.current = top;
+    if (!element || !row || top === null || top === last || !follows) return;
     const seen = element.scrollTop + element.clientHeight;
     if (last !== null && (last < element.scrollTop || last >= seen)) return;
-    const row = element.querySelector<HTMLElement>('[aria-selected=true]');
-    const bottom = top + (row?.offsetHeight ?? 0);
+    const bottom = top + row.offsetHeight;
     if (top < element.scrollTop) element.scrollTop = top;
     else if (bottom > seen) element.scrollTop = bottom - element.clientHeight;
-  }, [scroller, top, follows]);
+  }, [scroller, place, follows]);
 }

@@ -1,33 +1,48 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useReducer, useRef } from 'react';
+import { flushSync } from 'react-dom';
+import { followHand, type Hand, type Point } from './hand-at-work.ts';
+import { asTheyAre, holdRows, type ShownRows } from './held-rows.ts';
 import { scrollerOf } from './seen-part.ts';
-import { findRow, type RowId, type RowPlaces } from './visible-rows.ts';
+import { heightOfRow, type RowId, type RowPlaces } from './visible-rows.ts';
 
-interface Point {
-  readonly x: number;
-  readonly y: number;
+interface SeenRows {
+  readonly shown: ShownRows;
+  /** Where they would be without a hand. */
+  readonly places: RowPlaces;
+  readonly askedFor: unknown;
+  /** Of the list in the window; null: where it is now. */
+  readonly top: number | null;
 }
 
-interface HeldRow {
-  /** Its place among the new rows. */
-  readonly index: number;
+interface SteadyPlace {
+  /** Among the new ones; their number stands for the end of the list. */
+  readonly place: number;
   /** Where it was seen, in pixels from the top of the window. */
   readonly top: number;
-  readonly byPointer: boolean;
 }
 
 export interface SteadyRows {
-  /** Drawn wherever it lies; null: no row is under the hand, or none has moved. */
-  readonly held: number | null;
+  readonly shown: ShownRows;
+  /** A place to draw wherever it lies; null: none. */
+  readonly steady: number | null;
   /** Until the hand comes back: the list may move as it likes. */
   letGo(): void;
   /** Of the rows that the page shows. */
   readonly lastId: RowId;
+  /** Another one was seen at this height of the window until now, and the hand can't know that yet. */
+  hasJustCome(id: string | undefined, y: number, isFinger: boolean): boolean;
 }
 
+/** Nobody sees rows move and begins to do something about it any sooner. */
+const REACTION_MS = 250;
+/** Nor has he done it. */
+const JUST_NOW_MS = 400;
+
 /**
- * While rows come, go and change places, the one under the pointer stays there, and so does the one with the focus when
- * the keyboard is used: a click must not hit another row than the one it was meant for. Where the list can't scroll far
- * enough, a gap makes up for it until the pointer leaves.
+ * While a hand is at work in a list all rows hold still: a click must not hit another one than it was meant for. Whoever has
+ * gone leaves his place empty. When the hand rests, the rows close up around the one under it; otherwise around the one
+ * with the focus while the keyboard is used, or the first in sight of a list that was scrolled. Where the list can't scroll
+ * far enough, a gap makes up for it until the hand leaves.
  */
 export function useSteadyRows(
   list: RefObject<HTMLElement | null>,
@@ -35,85 +50,158 @@ export function useSteadyRows(
   rowId: RowId,
   askedFor: unknown,
 ): SteadyRows {
-  const before = useRef({ places, rowId, askedFor });
-  const pointer = useRef<Point | null>(null);
+  const before = useRef<SeenRows>({ shown: asTheyAre(places, rowId), places, askedFor, top: null });
+  const hand = useRef<Hand | null>(null);
   const isAway = useRef(true);
+  /** The hand lets the rows move; `point`: around the one that is there. */
+  const rested = useRef<{ readonly point: Point | null } | null>(null);
+  /** What was seen before the rows moved, with the time. */
+  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly underHand: boolean }[]>([]);
+  const [, drawAnew] = useReducer((count: number) => count + 1, 0);
 
-  const lastId = useCallback<RowId>((index) => before.current.rowId(index), []);
+  const lastId = useCallback<RowId>((row) => {
+    const { shown } = before.current;
+    const place = shown.placeOf(row);
+    return place === null ? undefined : shown.idAt(place);
+  }, []);
   const letGo = useCallback(() => {
-    pointer.current = null;
+    hand.current?.letGo();
     isAway.current = true;
-    if (list.current) closeGaps(list.current);
-  }, [list]);
+  }, []);
 
   useEffect(() => {
-    const point = ({ target, clientX: x, clientY: y }: PointerEvent) => {
-      if (target instanceof Node && list.current?.contains(target)) {
-        pointer.current = { x, y };
+    hand.current = followHand(() => list.current, {
+      rests(point) {
         isAway.current = false;
-      } else if (pointer.current) {
-        pointer.current = null;
-        if (list.current) closeGaps(list.current);
-      }
-    };
-    const press = ({ target }: Event) => {
-      pointer.current = null;
+        const { shown, places } = before.current;
+        if (shown.places !== places) {
+          rested.current = { point };
+          drawAnew();
+        } else if (list.current && !hand.current?.isThere()) closeGaps(list.current);
+      },
+      stirs() {
+        const last = moves.current.at(-1);
+        if (!last || performance.now() - last.at > REACTION_MS) return;
+        before.current = last.seen;
+        // The click may come at once.
+        flushSync(drawAnew);
+      },
+    });
+    const worksHere = ({ target }: Event) => {
       if (target instanceof Node && list.current?.contains(target)) isAway.current = false;
     };
     /** A key that was pressed elsewhere may have led here. */
     const focus = (event: FocusEvent) => {
-      if (event.target instanceof Element && event.target.matches(':focus-visible')) press(event);
+      if (event.target instanceof Element && event.target.matches(':focus-visible')) worksHere(event);
     };
-    document.addEventListener('pointermove', point, true);
-    document.addEventListener('pointerdown', point, true);
-    document.addEventListener('keydown', press, true);
+    document.addEventListener('keydown', worksHere, true);
     document.addEventListener('focusin', focus);
     return () => {
-      document.removeEventListener('pointermove', point, true);
-      document.removeEventListener('pointerdown', point, true);
-      document.removeEventListener('keydown', press, true);
+      hand.current?.unfollow();
+      document.removeEventListener('keydown', worksHere, true);
       document.removeEventListener('focusin', focus);
     };
   }, [list]);
 
-  /** Read before the page changes: afterwards nothing tells where the row was. */
-  const findHeld = (): HeldRow | null => {
+  const last = before.current;
+  const isWanted = last.askedFor !== askedFor;
+  const isHeld = !isWanted && !rested.current && (hand.current?.isNear() ?? false);
+  const held = () => (last.places === places ? last.shown : holdRows(last.shown, places, rowId));
+  const shown = isHeld ? held() : asTheyAre(places, rowId);
+  const hasMoved = shown.places !== last.shown.places || last.top !== null;
+  // Read before the page changes: afterwards nothing tells where the rows were.
+  const listTop = hasMoved ? (last.top ?? list.current?.getBoundingClientRect().top ?? null) : null;
+
+  const findSteady = (): SteadyPlace | null => {
     const element = list.current;
-    const last = before.current;
-    if (!element || isAway.current || last.places === places) return null;
+    if (!element || listTop === null || isWanted) return null;
+    const { places: seen } = last.shown;
+    const point = rested.current ? rested.current.point : hand.current?.point();
+    if (point && point.y > listTop + seen.height) return { place: shown.places.count, top: listTop + seen.height };
+    if (isHeld) return { place: 0, top: listTop };
     // Where nobody says what is asked for, another order of as many rows is what the host wanted to see.
-    if (askedFor === undefined ? last.places.count === places.count : last.askedFor !== askedFor) return null;
-    const listTop = element.getBoundingClientRect().top;
-    const row = pointer.current
-      ? last.places.at(pointer.current.y - listTop)
-      : focusedRow(element, listTop, last.places);
-    const index = row === null ? null : findRow(rowId, places.count, last.rowId(row), row);
-    if (row === null || index === null) return null;
-    return { index, top: listTop + last.places.top(row), byPointer: pointer.current !== null };
+    if (!point && askedFor === undefined && seen.count === places.count) return null;
+    const place = point
+      ? seen.at(point.y - listTop)
+      : placeToKeep(element, listTop, seen, { hasFocus: !isAway.current, isScrolled: askedFor !== undefined });
+    const row = place === null ? null : nextRow(held(), place);
+    return place === null || row === null ? null : { place: row, top: listTop + seen.top(place) };
   };
-  const held = findHeld();
+  const steady = findSteady();
 
   useLayoutEffect(() => {
-    before.current = { places, rowId, askedFor };
+    const isThere = hand.current?.isThere() ?? false;
+    const hasRested = rested.current !== null;
+    rested.current = null;
+    before.current = { shown, places, askedFor, top: null };
     const element = list.current;
-    if (!held || !element) return;
-    const offBy = () => element.getBoundingClientRect().top + places.top(held.index) - held.top;
-    scrollBy(element, offBy(), held.byPointer);
-    // Its margin may have shared the room of its neighbour's.
-    if (held.byPointer) scrollBy(element, offBy(), true);
+    if (element && (shown.places !== places || last.shown.places !== last.places)) keepHeights(element, shown, places);
+    if (!hasMoved || !element) return;
+    if (shown.places !== places) hand.current?.lookAgain();
+    if (hasRested && !isThere) closeGaps(element);
+    if (steady) {
+      const offBy = () => element.getBoundingClientRect().top + shown.places.top(steady.place) - steady.top;
+      scrollBy(element, offBy(), isThere);
+      // Its margin may have shared the room of its neighbour's.
+      if (isThere) scrollBy(element, offBy(), true);
+    }
+    const now = performance.now();
+    const seen = { ...last, top: listTop };
+    const recent = moves.current.filter(({ at }) => now - at < JUST_NOW_MS);
+    moves.current = isWanted ? [] : isHeld ? recent : [...recent, { seen, at: now, underHand: isThere }];
   });
-  return { held: held?.index ?? null, letGo, lastId };
+  return {
+    shown,
+    steady: steady?.place ?? null,
+    letGo,
+    lastId,
+    hasJustCome: (id, y, isFinger) =>
+      moves.current.some(({ seen: { shown, top }, at, underHand }) => {
+        const offset = y - (top ?? 0);
+        const isThere = offset >= 0 && offset < shown.places.height;
+        return (
+          (underHand || isFinger) &&
+          performance.now() - at < JUST_NOW_MS &&
+          isThere &&
+          shown.idAt(shown.places.at(offset)) !== id
+        );
+      }),
+  };
 }
 
-/** Null: it has scrolled out of sight. */
-function focusedRow(list: HTMLElement, listTop: number, places: RowPlaces): number | null {
+/** A row that has become higher shows no more than before while its place is held. */
+function keepHeights(list: HTMLElement, { places: seen, placeOf }: ShownRows, places: RowPlaces): void {
+  for (const row of list.querySelectorAll<HTMLElement>('[data-row]')) {
+    const place = seen === places ? null : placeOf(Number(row.dataset.row));
+    row.style.maxHeight = place === null ? '' : `${heightOfRow(seen, place)}px`;
+    row.style.overflow = place === null ? '' : 'clip';
+  }
+}
+
+/** Whoever is at this place, or comes there when it is empty or its row has gone elsewhere; null: nobody. */
+function nextRow({ places, rowAt }: ShownRows, place: number): number | null {
+  let found: number | null = null;
+  for (let at = place; at < places.count; at += 1) {
+    const row = rowAt(at);
+    if (row !== null && found !== null && row > found) return found;
+    found = row ?? found;
+  }
+  return found;
+}
+
+/** Of the row with the focus, or else the first of a list that was scrolled; null: neither can be seen. */
+function placeToKeep(
+  list: HTMLElement,
+  listTop: number,
+  places: RowPlaces,
+  { hasFocus, isScrolled }: { readonly hasFocus: boolean; readonly isScrolled: boolean },
+): number | null {
   const { activeElement } = document;
-  const row = list.contains(activeElement) ? activeElement?.closest<HTMLElement>('[data-row]') : null;
-  if (!row) return null;
-  const index = Number(row.dataset.row);
+  const focused = hasFocus && list.contains(activeElement) ? activeElement?.closest('[data-row]') : null;
   const frame = scrollerOf(list).getBoundingClientRect();
-  const top = listTop + places.top(index);
-  return top >= frame.top && top < frame.bottom ? index : null;
+  if (!focused) return isScrolled && listTop < frame.top ? places.at(frame.top - listTop) : null;
+  const { top } = focused.getBoundingClientRect();
+  return top >= frame.top && top < frame.bottom ? places.at(top - listTop + 1) : null;
 }
 
 /** Less than this is the rounding of the scroll position. */

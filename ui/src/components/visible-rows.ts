@@ -48,6 +48,9 @@ export function unevenRows(heights: readonly number[]): RowPlaces {
   };
 }
 
+export const heightOfRow = (places: RowPlaces, index: number): number =>
+  (index + 1 < places.count ? places.top(index + 1) : places.height) - places.top(index);
+
 /** The rows to draw: what is seen, half as much above and below, and those that are kept wherever they lie. */
 export function rowsToDraw(
   places: RowPlaces,

@@ -40,7 +40,7 @@ export function ImportedSongs({ playlist, others, changes, message, onMoved }: I
         <EmptyNote>This playlist has no available songs.</EmptyNote>
       ) : (
         <div className={styles.list}>
-          <EntryList items={songs} idOf={({ id }) => id} places={places}>
+          <EntryList items={songs} idOf={({ id }) => id} places={places} askedFor={movingId === '' ? null : places}>
             {(song) => (
               <ImportedSong
                 song={song}

@@ -9,7 +9,6 @@ import styles from './queue-list.module.css';
 import { QueueMenu } from './queue-menu.tsx';
 import { QueueRow, waitText } from './queue-row.tsx';
 import { turnStatus } from './turn-status.ts';
-import { useSteadyQueue } from './use-steady-queue.ts';
 import { useTurnDrag } from './use-turn-drag.ts';
 import { turnPlaces, waitingTurns } from './waiting-turns.ts';
 
@@ -28,9 +27,8 @@ export function QueueList() {
   const turns = useHostState(waitingTurns);
   const [nameHeights, measured] = useNameHeights();
   const places = useMemo(() => turnPlaces(turns, nameHeights), [turns, nameHeights]);
-  const scrolled = useSteadyQueue(turns, places);
   const chosenId = useHostState((current) => current.selectedRequestId);
-  const isMoving = useHostState((current) => current.movedRequestId === chosenId);
+  const movedId = useHostState((current) => current.movedRequestId);
   const choose = (selectedRequestId: string) => state.change({ selectedRequestId });
 
   const [menu, setMenu] = useState<OpenMenu | null>(null);
@@ -68,9 +66,10 @@ export function QueueList() {
         items={turns}
         places={places}
         chosenId={chosenId}
-        follows={isMoving}
+        follows={movedId === chosenId}
+        // What the host moves himself goes to its place at once.
+        askedFor={movedId === '' ? null : turns}
         onChoose={choose}
-        onScroll={scrolled}
         onKeyDown={keyDown}
         onContextMenu={(event) => openMenu(event, event.clientX, event.clientY)}
         {...dragHandlers}

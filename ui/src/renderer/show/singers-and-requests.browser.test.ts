@@ -313,11 +313,16 @@ test('a double-click accepts one request, not the next one too', async () => {
   await click('Requests');
   const waiting = () => page.$$eval('[aria-label="Requests waiting for review"] > li', (rows) => rows.length);
   await expect.poll(waiting).toBe(4);
-  const button = await page.waitForSelector('[aria-label="Requests waiting for review"] button');
+  const FIRST = '[aria-label="Requests waiting for review"] button';
+  const button = await page.waitForSelector(FIRST);
   const { x = 0, y = 0 } = (await button?.boundingBox()) ?? {};
   await page.mouse.click(x + 5, y + 5);
   await expect.poll(waiting).toBe(3);
   await clickAgain(page, x + 5, y + 5);
+  // The next one comes there when the hand has rested, and is read before he is accepted.
+  await expect.poll(async () => (await (await page.$(FIRST))?.boundingBox())?.y).toBe(y);
+  await wait(500);
+  expect(await waiting()).toBe(3);
   await page.mouse.click(x + 5, y + 5);
   await expect.poll(waiting).toBe(2);
 });

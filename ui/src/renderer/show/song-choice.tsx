@@ -27,7 +27,7 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
     const found = words === '' ? songs : songs.filter(({ id, key }) => id === versionId || key.includes(words));
     return isAvailable ? found : [NO_SONG, ...found];
   }, [songs, words, versionId, isAvailable]);
-  const places = useMemo(() => evenRows(offered.length, ROW_HEIGHT), [offered.length]);
+  const places = useMemo(() => evenRows(offered.length, ROW_HEIGHT), [offered]);
   const list = useRef<LongListHandle>(null);
   /** Sent now, the dialog would keep the song that the host wants to replace. */
   const goToFound = (event: KeyboardEvent) => {
@@ -62,6 +62,7 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
           className={styles.songs}
           items={offered}
           places={places}
+          askedFor={words}
           chosenId={isAvailable ? versionId : NO_SONG.id}
           onChoose={onChoose}
           onKeyDown={sendChosen}

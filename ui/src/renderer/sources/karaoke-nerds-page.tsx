@@ -63,7 +63,7 @@ export function KaraokeNerdsPage() {
       </div>
       {page && page.tracks.length > 0 && (
         <div className={styles.found}>
-          <EntryList items={page.tracks} idOf={({ id }) => String(id)}>
+          <EntryList items={page.tracks} idOf={({ id }) => String(id)} askedFor={page}>
             {(track) => <Track track={track} action={action} />}
           </EntryList>
         </div>

@@ -1,0 +1,142 @@
+import { scrollerOf } from './seen-part.ts';
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface HandEvents {
+  /** It has read what it sees, has left, or uses the keyboard. `point`: where it was last, as long as that counts. */
+  rests(point: Point | null): void;
+  /** It goes on after a rest. */
+  stirs(): void;
+}
+
+/** The mouse or the finger, as one list sees it. */
+export interface Hand {
+  /** It points at the list, or is on its way there: the rows hold still. */
+  isNear(): boolean;
+  /** Where it was last, over the list or one below it; null: it isn't there yet, or the keyboard is used. */
+  point(): Point | null;
+  /** Also while the keyboard is used: the mouse lies where it was. */
+  isThere(): boolean;
+  /** They have changed while it rested: it needs the time to see that. */
+  lookAgain(): void;
+  /** Until it moves again it isn't near. */
+  letGo(): void;
+  unfollow(): void;
+}
+
+/** So long a host may look at one row before he goes on to the next. */
+const REST_MS = 2000;
+/** Whoever leaves the mouse where it is works elsewhere. */
+const LEFT_BEHIND_MS = 10_000;
+/** Closer by this much, the hand wants something of the list. Beyond the edge by less, it hasn't left. */
+const TURN = 32;
+/** Loud music moves a mouse, too. */
+const TREMBLE = 3;
+
+export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: HandEvents): Hand {
+  let state: 'away' | 'working' | 'resting' = 'away';
+  let last: Point | null = null;
+  let point: Point | null = null;
+  let isFinger = false;
+  /** How far away the hand was when it turned towards the list, or from it. */
+  let turn = 0;
+  let timer = 0;
+
+  const pointNow = () => (state === 'away' ? null : point);
+  const stop = () => {
+    clearTimeout(timer);
+    state = 'away';
+    last = null;
+  };
+  const leave = () => {
+    if (state === 'away' && !point) return;
+    const lastPoint = pointNow();
+    point = null;
+    stop();
+    rests(lastPoint);
+  };
+  const rest = () => {
+    // A finger points at nothing once it is lifted.
+    if (!point || isFinger) return leave();
+    state = 'resting';
+    timer = window.setTimeout(leave, LEFT_BEHIND_MS);
+    rests(point);
+  };
+  const look = () => {
+    state = 'working';
+    clearTimeout(timer);
+    timer = window.setTimeout(rest, REST_MS);
+  };
+  const work = () => {
+    const hasRested = state === 'resting';
+    look();
+    if (hasRested) stirs();
+  };
+  const move = (event: PointerEvent | DragEvent) => {
+    const at = { x: event.clientX, y: event.clientY };
+    if (event.type === 'pointermove' && last && Math.hypot(at.x - last.x, at.y - last.y) < TREMBLE) return;
+    last = at;
+    isFinger = event instanceof PointerEvent && event.pointerType === 'touch';
+    const list = listOf();
+    const distance = list && !isBehindDialog(list, event.target) ? distanceTo(list, event.target, at) : null;
+    // What is pressed elsewhere may change the list as the host wants it.
+    if (distance === null || (distance > 0 && event.type === 'pointerdown')) {
+      turn = distance ?? 0;
+      return leave();
+    }
+    if (distance === 0) point = at;
+    const isNear = state !== 'away';
+    const hasTurned = isNear ? distance > turn + TURN : distance < turn - TURN;
+    turn = hasTurned ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
+    if (distance === 0 || hasTurned !== isNear) work();
+    else leave();
+  };
+  const type = () => {
+    if (state === 'away') return;
+    stop();
+    rests(null);
+  };
+  document.addEventListener('pointermove', move, true);
+  document.addEventListener('pointerdown', move, true);
+  document.addEventListener('dragover', move, true);
+  document.addEventListener('keydown', type, true);
+  document.documentElement.addEventListener('mouseleave', leave);
+  return {
+    isNear: () => state !== 'away',
+    point: pointNow,
+    isThere: () => state !== 'away' || point !== null,
+    lookAgain() {
+      if (state === 'resting') look();
+    },
+    letGo: leave,
+    unfollow() {
+      clearTimeout(timer);
+      document.removeEventListener('pointermove', move, true);
+      document.removeEventListener('pointerdown', move, true);
+      document.removeEventListener('dragover', move, true);
+      document.removeEventListener('keydown', type, true);
+      document.documentElement.removeEventListener('mouseleave', leave);
+    },
+  };
+}
+
+function isBehindDialog(list: Element, target: EventTarget | null): boolean {
+  const layer = target instanceof Element ? target.closest('dialog, system-layer') : null;
+  return layer !== null && !layer.contains(list);
+}
+
+/** From what can be seen of the list, or of one below that moves with it. */
+function distanceTo(list: Element, target: EventTarget | null, { x, y }: Point): number {
+  const scroller = scrollerOf(list);
+  const other = target instanceof Element ? target.closest('ul') : null;
+  const isBelow = other && list.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
+  if (isBelow && scrollerOf(other) === scroller) return 0;
+  const [rows, frame] = [list.getBoundingClientRect(), scroller.getBoundingClientRect()];
+  const beside = Math.max(rows.left - x, x - rows.right, 0);
+  const above = Math.max(rows.top - y, frame.top - y, 0);
+  const below = Math.max(y - rows.bottom, y - frame.bottom, 0);
+  return Math.hypot(beside, above + below);
+}

@@ -1,0 +1,59 @@
+import type { RowId, RowPlaces } from './visible-rows.ts';
+
+/** The places of a list on the page. A row that has gone may have left its place empty, and a new one may wait. */
+export interface ShownRows {
+  readonly places: RowPlaces;
+  /** Who stands at this place, or did before he went. */
+  readonly idAt: RowId;
+  /** Null: the place is empty. */
+  rowAt(place: number): number | null;
+  /** Null: the row isn't shown yet. */
+  placeOf(row: number): number | null;
+}
+
+export function asTheyAre(places: RowPlaces, rowId: RowId): ShownRows {
+  return { places, idAt: rowId, rowAt: (place) => place, placeOf: (row) => row };
+}
+
+/**
+ * All rows where they were seen before the list changed, and as high. Whoever comes after the last of them is shown at
+ * once, the others wait.
+ */
+export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): ShownRows {
+  const ids = Array.from({ length: before.places.count }, (_, place) => before.idAt(place));
+  const placesById = new Map(ids.map((id, place) => [id, place]));
+  const rows = ids.map((): number | null => null);
+  const placesOf: (number | null)[] = [];
+  let end = 0;
+  for (let row = 0; row < places.count; row += 1) {
+    const place = placesById.get(rowId(row)) ?? null;
+    placesOf.push(place);
+    if (place === null) continue;
+    rows[place] = row;
+    end = row + 1;
+  }
+  for (let row = end; row < places.count; row += 1) {
+    placesOf[row] = rows.length;
+    rows.push(row);
+    ids.push(rowId(row));
+  }
+  const { count: known, height } = before.places;
+  const added = places.top(end);
+  const held: RowPlaces = {
+    count: rows.length,
+    height: height + places.height - added,
+    top: (place) => (place < known ? before.places.top(place) : height + places.top(end + place - known) - added),
+    at: (offset) =>
+      offset < height || rows.length === known
+        ? before.places.at(offset)
+        : known + places.at(offset - height + added) - end,
+  };
+  const isMoved = rows.some((row, place) => row !== place || held.top(place) !== places.top(place));
+  if (!isMoved && held.height === places.height) return asTheyAre(places, rowId);
+  return {
+    places: held,
+    idAt: (place) => ids[place],
+    rowAt: (place) => rows[place] ?? null,
+    placeOf: (row) => placesOf[row] ?? null,
+  };
+}

@@ -1,0 +1,94 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type OpenHostPage, openHostPage } from '../../../test/host-page/open-host-page.ts';
+
+const START = { show: 'small', settings: { autoApprove: false }, width: 1440, height: 900 } as const;
+const PENDING = '[aria-label="Requests waiting for review"]';
+const QUEUE = 'aside [role=listbox]';
+
+let host: OpenHostPage;
+beforeAll(async () => {
+  host = await openHostPage(START);
+});
+afterAll(() => host?.close());
+
+/** Six guests wait for a yes, and nine for their turn. */
+beforeEach(async () => {
+  const { page, load } = host;
+  await load(START);
+  for (const place of [0, 1, 3, 4, 5]) await wish(place);
+  await page.locator('::-p-text(Requests)').click();
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(6);
+  await page.mouse.move(20, 600);
+});
+
+const command = (what: object) => host.page.evaluate(`qmr.command(${JSON.stringify(what)})`);
+const wish = (place: number) =>
+  command({ type: 'request', requestId: `wish-${place}`, singerId: `singer-${place}`, versionId: `version-${place}` });
+const namesIn = (list: string) =>
+  host.page.$$eval(`${list} [data-row] strong`, (names) => names.map((name) => name.textContent));
+const placeOf = async (list: string, name: string, control = 'strong') => {
+  const rows = await host.page.$$(`${list} [data-row]`);
+  const names = await namesIn(list);
+  const box = await (await rows[names.indexOf(name)]?.$(control))?.boundingBox();
+  return { x: (box?.x ?? 0) + 8, y: (box?.y ?? 0) + 8 };
+};
+const answered = () =>
+  host.page.evaluate(async () => {
+    const { requests = [] } = (await qmr.getState()) ?? {};
+    return requests.flatMap(({ id, status }) => (id.startsWith('wish') && status !== 'pending' ? [id] : []));
+  });
+
+test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
+  const { page } = host;
+  for (const [name, steps] of [
+    ['Ottoline Marsh', 10],
+    ['Dae-ho Lim', 10],
+    ['Ines Vaara-Lindqvist', 80],
+  ] as const) {
+    // Where the host sees him when he sets out.
+    const { x, y } = await placeOf(PENDING, name, 'button');
+    await page.mouse.move(x, y, { steps });
+    await page.mouse.click(x, y);
+    await expect.poll(() => namesIn(PENDING)).not.toContain(name);
+  }
+  expect(await answered()).toEqual(['wish-0', 'wish-1', 'wish-3']);
+});
+
+test.each([
+  ['a request to accept', PENDING, 'さくら', { type: 'rejectRequest', requestId: 'wish-0' }],
+  ['a turn of the queue', QUEUE, 'Big Dave', { type: 'removeRequest', requestId: 'request-2' }],
+  ['a turn, and another one moves', QUEUE, 'Big Dave', { type: 'holdSinger', singerId: 'singer-2' }],
+])('nobody else comes there while the hand is on its way: %s', async (_, list, name, change) => {
+  const { page } = host;
+  const { x, y } = await placeOf(list, name);
+  await page.mouse.move(x - 100, y - 100, { steps: 10 });
+  const before = await namesIn(list);
+  await command(change);
+  await page.mouse.move(x, y, { steps: 10 });
+  const pointed = await page.evaluate((left, top) => document.elementFromPoint(left, top)?.textContent, x, y);
+  expect(pointed).toBe(name);
+  // It rests.
+  await expect.poll(() => namesIn(list)).not.toEqual(before);
+  expect((await placeOf(list, name)).y).toBe(y);
+});
+
+test('an empty place takes a click and does nothing; the next one has it when the hand has rested, or a key is pressed', async () => {
+  const { page } = host;
+  const first = await placeOf(PENDING, 'Ottoline Marsh', 'button');
+  const second = await placeOf(PENDING, 'Dae-ho Lim', 'button');
+  await page.mouse.click(first.x, first.y);
+  await expect.poll(answered).toEqual(['wish-0']);
+  await page.mouse.click(first.x, first.y);
+  expect(await placeOf(PENDING, 'Dae-ho Lim', 'button')).toEqual(second);
+  await expect.poll(() => placeOf(PENDING, 'Dae-ho Lim', 'button')).toEqual(first);
+  expect(await answered()).toEqual(['wish-0']);
+
+  // Sooner the host can't have seen that they moved.
+  await wait(500);
+  await page.mouse.click(second.x, second.y);
+  await expect.poll(answered).toEqual(['wish-0', 'wish-3']);
+  const third = await placeOf(PENDING, 'さくら', 'button');
+  await page.keyboard.press('Shift');
+  await expect.poll(async () => (await placeOf(PENDING, 'さくら', 'button')).y).toBeLessThan(third.y);
+});

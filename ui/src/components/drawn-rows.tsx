@@ -103,17 +103,16 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
   };
   /** Nobody has aimed at a row that has just come there. */
   const guardPress = (event: MouseEvent) => {
-    const { pointerType } = event.nativeEvent as PointerEvent;
-    const id = rowUnder(event);
-    if (pointerType && id !== undefined && hasJustCome(id, event.clientY, pointerType === 'touch'))
-      event.stopPropagation();
+    const press = event.nativeEvent as PointerEvent;
+    const isMeant = !press.pointerType || !hasJustCome(rowUnder(event), press);
+    if (!isMeant) event.stopPropagation();
+    return isMeant;
   };
   /** The second click of a double-click is meant for the row of the first, which may have gone. */
   const guardClick = (event: MouseEvent) => {
-    const id = rowUnder(event);
+    const id = guardPress(event) ? rowUnder(event) : undefined;
     if (event.detail < 2) firstClicked.current = id;
     else if (id !== firstClicked.current) event.stopPropagation();
-    guardPress(event);
   };
   const placeOfRow = (index: number | null) => (index === null ? null : shown.placeOf(index));
   return (

@@ -1,4 +1,4 @@
-import { scrollerOf } from './seen-part.ts';
+import { scrollerOf } from './scroll-gaps.ts';
 
 export interface Point {
   readonly x: number;
@@ -29,6 +29,8 @@ export interface Hand {
 
 /** So long a host may look at one row before he goes on to the next. */
 const REST_MS = 2000;
+/** A finger gives no sign before it comes back. */
+const FINGER_REST_MS = 4000;
 /** Whoever leaves the mouse where it is works elsewhere. */
 const LEFT_BEHIND_MS = 10_000;
 /** Closer by this much, the hand wants something of the list. Beyond the edge by less, it hasn't left. */
@@ -68,7 +70,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
   const look = () => {
     state = 'working';
     clearTimeout(timer);
-    timer = window.setTimeout(rest, REST_MS);
+    timer = window.setTimeout(rest, isFinger ? FINGER_REST_MS : REST_MS);
   };
   const work = () => {
     const hasRested = state === 'resting';

@@ -32,6 +32,8 @@ export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): Sh
     rows[place] = row;
     end = row + 1;
   }
+  // Another list, or nobody is left whom a hand could want.
+  if (end === 0) return asTheyAre(places, rowId);
   for (let row = end; row < places.count; row += 1) {
     placesOf[row] = rows.length;
     rows.push(row);

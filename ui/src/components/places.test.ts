@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asTheyAre, holdRows } from './held-rows.ts';
 import { placePopover } from './place-popover.ts';
 import { placeTip } from './place-tip.ts';
 import { evenRows, rowsToDraw, unevenRows } from './visible-rows.ts';
@@ -41,4 +42,20 @@ test('rows of different heights are found at their place', () => {
   const turns = unevenRows([55, 46, 63, 46]);
   expect([turns.height, turns.top(2)]).toEqual([210, 101]);
   expect([-10, 0, 54, 55, 100, 101, 164, 1000].map(turns.at)).toEqual([0, 0, 0, 1, 1, 2, 3, 3]);
+});
+
+test('held rows keep their places and heights; whoever comes last is shown below them, and others wait', () => {
+  const rowsOf = (names: string) => (row: number) => names[row];
+  const before = asTheyAre(unevenRows([20, 30, 20, 20]), rowsOf('abcd'));
+  const after = 'dxcaey';
+  const held = holdRows(before, unevenRows([20, 20, 50, 20, 20, 40]), rowsOf(after));
+  const seen = Array.from({ length: held.places.count }, (_, place) => after[held.rowAt(place) ?? -1] ?? null);
+  expect(seen).toEqual(['a', null, 'c', 'd', 'e', 'y']);
+  expect(seen.map((_, place) => held.places.top(place))).toEqual([0, 20, 50, 70, 90, 110]);
+  expect([held.places.height, held.places.at(75), held.places.at(120), held.placeOf(1)]).toEqual([150, 3, 5, null]);
+
+  const back = holdRows(held, unevenRows([20, 30, 20]), rowsOf('bcd'));
+  expect([back.rowAt(0), back.rowAt(1), back.places.count]).toEqual([null, 0, 6]);
+  const others = unevenRows([20, 20]);
+  expect(holdRows(held, others, rowsOf('uv')).places).toBe(others);
 });

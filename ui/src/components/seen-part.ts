@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react';
+import { scrollerOf } from './scroll-gaps.ts';
 
 /** What can be seen of an element, in pixels from its top. */
 export interface SeenPart {
@@ -45,10 +46,4 @@ export function seenPartOf(element: Element): SeenPart {
     top: top - element.getBoundingClientRect().top,
     height: Math.max(0, Math.min(innerHeight, frame.bottom) - top),
   };
-}
-
-export function scrollerOf(element: Element): Element {
-  const { parentElement } = element;
-  if (!parentElement) return element;
-  return getComputedStyle(parentElement).overflowY === 'visible' ? scrollerOf(parentElement) : parentElement;
 }

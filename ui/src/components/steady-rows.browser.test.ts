@@ -41,13 +41,15 @@ const answered = () =>
 
 test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
   const { page } = host;
-  for (const [name, steps] of [
+  const guests = [
     ['Ottoline Marsh', 10],
     ['Dae-ho Lim', 10],
     ['Ines Vaara-Lindqvist', 80],
-  ] as const) {
-    // Where the host sees him when he sets out.
-    const { x, y } = await placeOf(PENDING, name, 'button');
+  ] as const;
+  // As he has read the list before the first click.
+  const places = await Promise.all(guests.map(([name]) => placeOf(PENDING, name, 'button')));
+  for (const [at, [name, steps]] of guests.entries()) {
+    const { x = 0, y = 0 } = places[at] ?? {};
     await page.mouse.move(x, y, { steps });
     await page.mouse.click(x, y);
     await expect.poll(() => namesIn(PENDING)).not.toContain(name);

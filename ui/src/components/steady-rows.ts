@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useReducer, us
 import { flushSync } from 'react-dom';
 import { followHand, type Hand, type Point } from './hand-at-work.ts';
 import { asTheyAre, holdRows, type ShownRows } from './held-rows.ts';
-import { scrollerOf } from './seen-part.ts';
+import { closeGaps, scrollBy, scrollerOf } from './scroll-gaps.ts';
 import { heightOfRow, type RowId, type RowPlaces } from './visible-rows.ts';
 
 interface SeenRows {
@@ -29,8 +29,8 @@ export interface SteadyRows {
   letGo(): void;
   /** Of the rows that the page shows. */
   readonly lastId: RowId;
-  /** Another one was seen at this height of the window until now, and the hand can't know that yet. */
-  hasJustCome(id: string | undefined, y: number, isFinger: boolean): boolean;
+  /** Another one was seen there until now, and the hand can't know that yet. */
+  hasJustCome(id: string | undefined, press: PointerEvent): boolean;
 }
 
 /** Nobody sees rows move and begins to do something about it any sooner. */
@@ -148,20 +148,24 @@ export function useSteadyRows(
     const now = performance.now();
     const seen = { ...last, top: listTop };
     const recent = moves.current.filter(({ at }) => now - at < JUST_NOW_MS);
-    moves.current = isWanted ? [] : isHeld ? recent : [...recent, { seen, at: now, underHand: isThere }];
+    moves.current = isWanted
+      ? []
+      : shown.places !== places
+        ? recent
+        : [...recent, { seen, at: now, underHand: isThere }];
   });
   return {
     shown,
     steady: steady?.place ?? null,
     letGo,
     lastId,
-    hasJustCome: (id, y, isFinger) =>
+    hasJustCome: (id, { clientY, pointerType, timeStamp }) =>
       moves.current.some(({ seen: { shown, top }, at, underHand }) => {
-        const offset = y - (top ?? 0);
+        const offset = clientY - (top ?? 0);
         const isThere = offset >= 0 && offset < shown.places.height;
         return (
-          (underHand || isFinger) &&
-          performance.now() - at < JUST_NOW_MS &&
+          (underHand || pointerType === 'touch') &&
+          timeStamp - at < JUST_NOW_MS &&
           isThere &&
           shown.idAt(shown.places.at(offset)) !== id
         );
@@ -202,38 +206,4 @@ function placeToKeep(
   if (!focused) return isScrolled && listTop < frame.top ? places.at(frame.top - listTop) : null;
   const { top } = focused.getBoundingClientRect();
   return top >= frame.top && top < frame.bottom ? places.at(top - listTop + 1) : null;
-}
-
-/** Less than this is the rounding of the scroll position. */
-const VISIBLE_PIXELS = 0.5;
-
-/** Moves the rows up by so many pixels. With gaps also further than the list can scroll, until `closeGaps`. */
-export function scrollBy(list: HTMLElement, distance: number, withGaps: boolean): void {
-  if (Math.abs(distance) < VISIBLE_PIXELS) return;
-  const scroller = scrollerOf(list);
-  const above = gapAbove(list);
-  const closing = Math.min(above, Math.max(0, distance));
-  if (closing > 0) list.style.marginTop = `${above - closing}px`;
-  const wanted = scroller.scrollTop + distance - closing;
-  scroller.scrollTop = wanted;
-  if (!withGaps || Math.abs(wanted - scroller.scrollTop) < VISIBLE_PIXELS) return;
-  if (wanted < 0) {
-    list.style.marginTop = `${above - wanted}px`;
-    return;
-  }
-  // With more than it can hold, the scroller tells how high its content is.
-  const { clientHeight } = scroller;
-  list.style.marginBottom = `${clientHeight}px`;
-  const content = scroller.scrollHeight - clientHeight;
-  list.style.marginBottom = `${wanted + clientHeight - content}px`;
-  scroller.scrollTop = wanted;
-}
-
-const gapAbove = (list: HTMLElement): number => Number.parseFloat(list.style.marginTop) || 0;
-
-export function closeGaps(list: HTMLElement): void {
-  const above = gapAbove(list);
-  list.style.marginTop = '';
-  list.style.marginBottom = '';
-  if (above > 0) scrollerOf(list).scrollTop -= above;
 }

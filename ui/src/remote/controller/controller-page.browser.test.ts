@@ -4,7 +4,11 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ControllerCall } from '../../../../src/main/rooms/controller/controller-requests.ts';
 import { ControllerSessions } from '../../../../src/main/rooms/controller/controller-sessions.ts';
 import { type PrivateHttps, startPrivateHttps } from '../../../../src/main/rooms/https/private-https.ts';
-import type { ControllerCommand, ControllerShowView } from '../../../../src/remote/host-controller.ts';
+import {
+  type ControllerCommand,
+  type ControllerShowView,
+  SHOW_CHANGED,
+} from '../../../../src/remote/host-controller.ts';
 import { faintTexts, namelessControls } from '../../../../test/fixtures/accessibility.ts';
 import { makeOwnCertificate } from '../../../../test/fixtures/own-certificate.ts';
 import { launchPhone, PHONE_SIZE } from '../../../../test/phone-page/open-phone-page.ts';
@@ -133,6 +137,40 @@ test('by keyboard alone: whoever signs in approves, and the focus stays where th
   show = { ...show, revision: 8, pending: [...SHOW.pending, ...show.pending.slice(1)] };
   await page.waitForFunction(() => document.querySelectorAll('#pending li').length === 2);
   expect(await focused()).toBe('Approve Last Orders at the Observatory');
+});
+
+test('a tap is for the guest whom the host has read there, whoever goes meanwhile', async () => {
+  const item = (id: string) => ({ id, title: `Song ${id}`, artist: '', singer: 'Mo' });
+  show = { ...show, pending: ['a', 'b', 'c', 'd', 'e'].map(item) };
+  await page.setViewport({ ...PHONE_SIZE, height: 1400 });
+  await signIn();
+  const places = await page.$$eval('#pending button:first-of-type', (buttons) =>
+    buttons.map((button) => button.getBoundingClientRect()).map(({ x, y }) => [x + 30, y + 20] as const),
+  );
+  const tap = async (place: number) => {
+    const [x, y] = places[place] ?? [0, 0];
+    await page.touchscreen.tap(x, y);
+  };
+  const ids = () => commands.map((command) => 'requestId' in command && command.requestId);
+  await tap(0);
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Approve Song a"]'));
+  await page.waitForSelector('#pending button[aria-disabled=false]');
+  await tap(0);
+  await tap(2);
+  await expect.poll(ids).toEqual(['a', 'c']);
+
+  // The hand rests, the others close up, and a tap was on its way.
+  await page.evaluate(() => {
+    const wanted = document.querySelector('[aria-label="Approve Song d"]');
+    const top = wanted?.getBoundingClientRect().top ?? 0;
+    const look = () => {
+      if (wanted?.getBoundingClientRect().top === top) return requestAnimationFrame(look);
+      return wanted?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+    };
+    look();
+  });
+  await expect.poll(notice).toBe(SHOW_CHANGED);
+  expect(ids()).toEqual(['a', 'c']);
 });
 
 test.each(['dark', 'light'] as const)('every control has a name and every text can be read: %s', async (scheme) => {

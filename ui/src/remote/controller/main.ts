@@ -2,9 +2,10 @@ import '../old-phones.ts';
 import '../../tokens.css';
 import '../phone.css';
 import './page.css';
+import { SHOW_CHANGED } from '../../../../src/remote/host-controller.ts';
 import { closeKeyboardWithPresses } from '../../components/close-keyboard.ts';
 import { calmHastyHands } from '../../components/hasty-hands.ts';
-import { Controller } from './controller.ts';
+import { Controller, type Tone } from './controller.ts';
 import { controllerRequest } from './controller-request.ts';
 import { createShowArea } from './show-area.ts';
 
@@ -29,7 +30,15 @@ const notice = find('#notice');
 const form = find<HTMLFormElement>('#sign-in');
 const signIn = find<HTMLButtonElement>('#sign-in button');
 const area = find('#show');
-const showArea = createShowArea(area, (press) => void controller.press(press));
+const say = (text: string, tone: Tone) => {
+  notice.textContent = text;
+  notice.className = tone;
+};
+const showArea = createShowArea(
+  area,
+  (press) => void controller.press(press),
+  () => say(SHOW_CHANGED, 'waiting'),
+);
 
 const showForm = (isShown: boolean) => {
   form.reset();
@@ -37,10 +46,7 @@ const showForm = (isShown: boolean) => {
   area.hidden = isShown;
 };
 const controller = new Controller(controllerRequest, {
-  say(text, tone) {
-    notice.textContent = text;
-    notice.className = tone;
-  },
+  say,
   showSignIn: () => showForm(true),
   showArea() {
     showForm(false);

@@ -1,10 +1,6 @@
 import type { ControllerItem, ControllerShowView } from '../../../../src/remote/host-controller.ts';
-import { isSameItem, type Press } from './meant.ts';
-
-interface Row {
-  readonly item: ControllerItem;
-  readonly element: HTMLElement;
-}
+import { keptRows } from './kept-rows.ts';
+import type { Press } from './meant.ts';
 
 export interface ShowArea {
   render(view: ControllerShowView, isBusy: boolean): void;
@@ -13,8 +9,9 @@ export interface ShowArea {
 
 /**
  * Draws the show. What stays the same keeps its elements: a press or the focus on a button outlasts every change elsewhere.
+ * `missed`: the host has pressed what was another request when he aimed.
  */
-export function createShowArea(area: HTMLElement, press: (press: Press) => void): ShowArea {
+export function createShowArea(area: HTMLElement, press: (press: Press) => void, missed: () => void): ShowArea {
   const find = (id: string) => {
     const element = area.querySelector<HTMLElement>(`#${id}`);
     if (!element) throw new Error(`The page has no "${id}".`);
@@ -32,13 +29,14 @@ export function createShowArea(area: HTMLElement, press: (press: Press) => void)
   onPress(skip, () => {
     if (confirm('Skip the current song?')) press({ action: 'skip' });
   });
-  const showUpcoming = keptRows(upcoming, 'No songs queued.', (item) => {
+  const upcomingRows = keptRows(upcoming, 'No songs queued.', (item) => {
     const row = document.createElement('li');
     row.className = 'line';
     row.append(...lineOf(item));
     return row;
   });
-  const showPending = keptRows(pending, 'No requests awaiting approval.', (item) => {
+  let isModerationOff = true;
+  const pendingRows = keptRows(pending, 'No requests awaiting approval.', (item) => {
     const row = document.createElement('li');
     const line = document.createElement('p');
     line.className = 'line';
@@ -48,31 +46,42 @@ export function createShowArea(area: HTMLElement, press: (press: Press) => void)
       button.type = 'button';
       button.textContent = action === 'approve' ? 'Approve' : 'Decline';
       button.setAttribute('aria-label', `${button.textContent} ${item.title}`);
-      onPress(button, () => press({ action, requestId: item.id }));
+      // It may have waited while the others changed.
+      setOff(button, isModerationOff);
+      onPress(button, (event) => {
+        if (pendingRows.hasJustMoved(row, event)) missed();
+        else press({ action, requestId: item.id });
+      });
       return button;
     });
     row.append(line, ...buttons);
     return row;
   });
-  const moderation = () => pending.querySelectorAll<HTMLElement>('button');
+  const setModerationOff = (isOff: boolean) => {
+    isModerationOff = isOff;
+    for (const button of pending.querySelectorAll<HTMLElement>('button')) setOff(button, isOff);
+  };
 
   return {
     render(view, isBusy) {
       const { playback } = view;
-      stage.classList.toggle('taken', playback !== null);
-      playing.replaceChildren(
-        ...(playback ? lineOf(playback) : ['No song is playing.']),
-        ...(playback?.status === 'paused' ? [' · Paused'] : []),
-      );
+      pendingRows.whileMoving(() => {
+        stage.classList.toggle('taken', playback !== null);
+        playing.replaceChildren(
+          ...(playback ? lineOf(playback) : ['No song is playing.']),
+          ...(playback?.status === 'paused' ? [' · Paused'] : []),
+        );
+        upcomingRows.show(view.upcoming);
+        pendingRows.show(view.pending);
+      });
       playPause.textContent = !playback ? 'Play Next' : playback.status === 'playing' ? 'Pause' : 'Resume';
-      showUpcoming(view.upcoming);
-      showPending(view.pending);
       setOff(playPause, isBusy || (!playback && view.upcoming.length === 0));
       for (const button of [stop, skip]) setOff(button, isBusy || !playback);
-      for (const button of moderation()) setOff(button, isBusy);
+      setModerationOff(isBusy);
     },
     block() {
-      for (const button of [playPause, stop, skip, ...moderation()]) setOff(button, true);
+      for (const button of [playPause, stop, skip]) setOff(button, true);
+      setModerationOff(true);
     },
   };
 }
@@ -82,38 +91,10 @@ function setOff(button: HTMLElement, isOff: boolean): void {
   button.setAttribute('aria-disabled', String(isOff));
 }
 
-function onPress(button: HTMLElement, press: () => void): void {
-  button.addEventListener('click', () => {
-    if (button.getAttribute('aria-disabled') !== 'true') press();
+function onPress(button: HTMLElement, press: (event: MouseEvent) => void): void {
+  button.addEventListener('click', (event) => {
+    if (button.getAttribute('aria-disabled') !== 'true') press(event);
   });
-}
-
-/** Gives what fills the list; `empty` stands in it when there is nothing else. */
-function keptRows(
-  list: HTMLElement,
-  empty: string,
-  draw: (item: ControllerItem) => HTMLElement,
-): (items: readonly ControllerItem[]) => void {
-  const note = document.createElement('li');
-  note.className = 'empty';
-  note.textContent = empty;
-  let rows = new Map<string, Row>();
-  return (items) => {
-    const known = rows;
-    rows = new Map(
-      items.map((item) => {
-        const row = known.get(item.id);
-        return [item.id, row && isSameItem(row.item, item) ? row : { item, element: draw(item) }];
-      }),
-    );
-    const elements = items.length === 0 ? [note] : [...rows.values()].map(({ element }) => element);
-    for (const element of [...list.children]) if (!elements.includes(element as HTMLElement)) element.remove();
-    // Moving an element would end a press on it.
-    elements.forEach((element, place) => {
-      const other = list.children[place];
-      if (other !== element) list.insertBefore(element, other ?? null);
-    });
-  };
 }
 
 /** Title, artist and singer, with a dot between them. */

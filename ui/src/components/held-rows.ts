@@ -21,7 +21,8 @@ export function asTheyAre(places: RowPlaces, rowId: RowId): ShownRows {
  */
 export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): ShownRows {
   const ids = Array.from({ length: before.places.count }, (_, place) => before.idAt(place));
-  const placesById = new Map(ids.map((id, place) => [id, place]));
+  const placesById = new Map<string | undefined, number>();
+  for (const [place, id] of ids.entries()) placesById.set(id, place);
   const rows = ids.map((): number | null => null);
   const placesOf: (number | null)[] = [];
   let end = 0;

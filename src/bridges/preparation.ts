@@ -9,6 +9,8 @@ export interface SongProgress {
   readonly isCancelled?: boolean;
   /** It failed for a trouble that passes, and is tried again by itself. */
   readonly comesAgain?: boolean;
+  /** It is on this computer, and its start has failed. */
+  readonly isHere?: boolean;
   /** Nothing brings it as things are: whoever waits for it is passed over. */
   readonly isStuck?: boolean;
   /** Bytes that have come. */
@@ -19,7 +21,7 @@ export interface SongProgress {
   readonly failure: string | null;
 }
 
-/** By the ids of their versions: the songs that somebody wished for and that aren't here. */
+/** By the ids of their versions: the songs that somebody wished for and that aren't here, or can't start. */
 export type ComingSongs = Readonly<Record<string, SongProgress>>;
 
 /** Every screen says so of a song, and only of such a one. Phones say it of all that can't start yet. */

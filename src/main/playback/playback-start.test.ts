@@ -218,7 +218,10 @@ test('the full queue leaves the singers’ screen when a start begins, and retur
   running.writeSettings({ ...running.settings, showQueueBetweenSongs: true });
   running.installShowState({ ...running.state, nextStartAtMs: 1 });
   const shown: boolean[] = [];
-  parts.publishDisplay = () => void shown.push(queueOnSingerDisplay(running, services));
+  parts.publishDisplay = () => {
+    const isShown = queueOnSingerDisplay(running, services);
+    if (isShown !== shown.at(-1)) shown.push(isShown);
+  };
   const givenUp = playback.start();
   playback.cancelPending();
   expect(await givenUp).toEqual({ ok: false, error: CANCELLED });

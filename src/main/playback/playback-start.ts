@@ -12,6 +12,7 @@ import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
+import { PassingTrouble } from '../preparation/preparation-queue.ts';
 import { type PlayingRight, StillComing } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -135,7 +136,7 @@ export function createPlaybackStart(
     if (!identity) throw new Refusal(changedSentence(version));
     const loaded = earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity)))) {
-      throw new Refusal(CHANGED);
+      throw new PassingTrouble(CHANGED);
     }
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
       return refused('The selected recording changed. Review the queue and press Play.');
@@ -183,7 +184,7 @@ export function createPlaybackStart(
     const { command } = wish;
     const { selection, right, media, identity, loaded } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
-    if (!isUnchanged) services.preparation.startRefused(selection.versionId, new Refusal(CHANGED));
+    if (!isUnchanged) services.preparation.startRefused(selection.versionId, new PassingTrouble(CHANGED));
     if (running.shuttingDown) return refused('The application is closing.');
     const blocked = policyRefusal(running, command, selection.requestId);
     if (blocked !== null) return refused(blocked);

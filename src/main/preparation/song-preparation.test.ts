@@ -3,9 +3,10 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { SongProgress } from '../../bridges/preparation.ts';
+import { byId } from '../../domain/show/keyed-lists.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { type SongTrial, songTrial } from '../playback/song.fixture.ts';
+import { SONG_CONTENT, type SongTrial, songTrial } from '../playback/song.fixture.ts';
 import { createSongPreparation } from './song-preparation.ts';
 import type { PlayingRight, SongSupplier } from './song-supplier.ts';
 import { UNCONNECTED } from './unconnected-songs.fixture.ts';
@@ -58,6 +59,12 @@ afterEach(() => trial.close());
 const addSong = (id: string, source: StreamingSource) =>
   trial.perform({ type: 'addVersion', version: { id, title: id, artist: '', rating: 'clean', source } });
 
+const songOf = (id: string) => {
+  const song = byId.find(trial.running.state.versions, id);
+  if (!song) throw new Error('There is no such song.');
+  return song;
+};
+
 /** As a supplier does it: the file first, then its row. */
 const bring = (id: string) => {
   const path = join(trial.running.profileFolder, `${id}.mp4`);
@@ -95,19 +102,32 @@ test('Play brings a song that isn’t here, and plays it once it is', async () =
 test.each<[string, () => unknown]>([
   ['its file is another one', () => bring('kit')],
   ['its service or account is another one', () => trial.services.preparation.forgive('karafun')],
-  ['a minute has passed', () => vi.advanceTimersByTime(60_000)],
-])('a song whose start was refused may start again once %s', (_, happens) => {
-  vi.useFakeTimers({ toFake: ['performance'] });
+  ['the host tries again', () => trial.services.preparation.prepare(songOf('kit'))],
+  ['ten minutes have passed', () => vi.advanceTimersByTime(60_000)],
+])('a song whose start was refused is passed over on all screens, until %s', (_, happens) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const { preparation } = trial.services;
   addSong('kit', KIT);
   addSong('other', KIT);
   bring('kit');
+  stage('kit');
   preparation.startRefused('kit', new Refusal('Not this one.'));
   bring('other');
-  expect(preparation.hindrance('kit')).toBe('Not this one.');
+  vi.advanceTimersByTime(9 * 60_000);
+  expect([preparation.hindrance('kit'), preparation.missingSongs]).toEqual(['Not this one.', new Set(['kit'])]);
   happens();
-  expect(preparation.hindrance('kit')).toBeNull();
+  expect([preparation.hindrance('kit'), preparation.missingSongs]).toEqual([null, new Set()]);
+});
+
+test('a refused file that is put right in place may start at once', async () => {
+  const { preparation } = trial.services;
+  writeFileSync(trial.file, 'a tune');
+  expect(await trial.services.playbackStart.start()).toMatchObject({ ok: false });
+  expect(preparation.missingSongs).toEqual(new Set(['v1']));
+  writeFileSync(trial.file, SONG_CONTENT);
+  await expect.poll(() => preparation.missingSongs, { timeout: 5000 }).toEqual(new Set());
+  expect(preparation.hindrance('v1')).toBeNull();
 });
 
 test('a song of an account falls silent when its right ends, and waits for the next one', async () => {

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, unwatchFile, watchFile } from 'node:fs';
 import { type ComingSongs, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -17,23 +17,26 @@ import { NoConnection, PassingTrouble } from './preparation-queue.ts';
 import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing } from './song-supplier.ts';
 
 const TELL_MS = 250;
-/** So long a song whose start was refused lets others go first. */
+/** So long a song whose start was refused for its own sake lets others go first, when nothing about it becomes different. */
+const STAYS_REFUSED_MS = 10 * 60_000;
+/** The same for one whose service has trouble. */
 const GIVES_WAY_MS = 60_000;
+/** A file that was put right in place is noticed so soon. */
+const LOOK_AT_FILE_MS = 1000;
 /** After so many starts within that time that a service refused for its own trouble, it is left alone for a while. */
 const MOST_TROUBLES = 3;
 const REST_MS = 15_000;
 const COULD_NOT_START = 'The song could not start.';
 const READY: SongProgress = { phase: 'ready', received: 0, total: null, failure: null };
+const REFUSED = { ...READY, phase: 'failed', isHere: true, isStuck: true } as const;
 
 /** A start that was refused for the song's own sake. */
 interface RefusedStart {
-  readonly sentence: string;
-  /** Nobody has to do anything about it. */
-  readonly passes: boolean;
+  /** With its sentence. All screens pass over whoever waits for the song. */
+  readonly progress: SongProgress;
   /** With another file the song is tried again. */
-  readonly media: MediaRow | null;
-  /** As `performance.now()`, which no correction of the clock touches. */
-  readonly until: number;
+  readonly media: MediaRow;
+  readonly endWatch: () => void;
 }
 
 export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSupplier>>;
@@ -113,11 +116,21 @@ export function createSongPreparation(
     return wasHere(version.id) && supplier.obstacle(version, true) === null && supplier.delay(version) === null;
   };
 
-  const refusedStart = (versionId: string): RefusedStart | null => {
+  const refusedStart = (versionId: string): SongProgress | null => {
     const refused = refusedStarts.get(versionId);
-    const holds =
-      refused && performance.now() < refused.until && sameStoredMedia(refused.media, running.store.media(versionId));
-    return holds ? refused : null;
+    return refused && sameStoredMedia(refused.media, running.store.media(versionId)) ? refused.progress : null;
+  };
+
+  const forgiveSong = (versionId: string) => {
+    refusedStarts.get(versionId)?.endWatch();
+    refusedStarts.delete(versionId);
+  };
+
+  /** Something about the song is different, or may be by now. */
+  const trySongAgain = (versionId: string) => {
+    if (running.shuttingDown || !refusedStarts.has(versionId)) return;
+    forgiveSong(versionId);
+    publish();
   };
 
   /** Else the room would be led through the whole queue within seconds. */
@@ -133,7 +146,7 @@ export function createSongPreparation(
     const supplier = supplierOf(version);
     const known =
       supplier.obstacle(version, true) ??
-      refusedStart(versionId)?.sentence ??
+      refusedStart(versionId)?.failure ??
       supplier.delay(version) ??
       restOf(version);
     if (known !== null || isHere(versionId)) return known;
@@ -150,29 +163,47 @@ export function createSongPreparation(
       const recent = (troubles.get(provider) ?? []).filter(({ at }) => now < at + GIVES_WAY_MS);
       troubles.set(provider, [...recent, { at: now, sentence }].slice(-MOST_TROUBLES));
     }
+    const media = running.store.media(versionId);
+    if (!media) return;
+    forgiveSong(versionId);
+    const comesAgain = error instanceof PassingTrouble;
+    const tryAgain = () => trySongAgain(versionId);
+    const timer = setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
+    watchFile(media.path, { persistent: false, interval: LOOK_AT_FILE_MS }, tryAgain);
     refusedStarts.set(versionId, {
-      sentence,
-      passes: error instanceof PassingTrouble,
-      media: running.store.media(versionId),
-      until: now + GIVES_WAY_MS,
+      progress: { ...REFUSED, failure: sentence, comesAgain },
+      media,
+      endWatch() {
+        clearTimeout(timer);
+        unwatchFile(media.path, tryAgain);
+      },
     });
+    publish();
   };
 
-  /** Only songs from elsewhere can come. Those that are here and can't start, as without their account, wait, too. */
+  /** Of a requested song; null: it can be sung. */
+  const progressOf = (version: LibraryVersion): SongProgress | null => {
+    const refused = refusedStart(version.id);
+    // Only songs from elsewhere can come. Those that are here and can't start, as without their account, wait, too.
+    if (!version.source) return refused;
+    const supplier = supplierOf(version);
+    const isSaved = wasHere(version.id);
+    const needsHost = supplier.obstacle(version, isSaved) !== null;
+    if (!needsHost && (refused || (isSaved && supplier.delay(version) === null))) return refused;
+    const progress = supplier.progress(version.id);
+    return progress && needsHost ? stuck(progress) : progress;
+  };
+
   const findComing = (): ComingSongs => {
     const { requests, versions } = running.state;
     const found: Record<string, SongProgress> = {};
     for (const { status, versionId } of requests) {
       if (isActive(status)) prepared.delete(versionId);
+      if (status === 'playing') forgiveSong(versionId);
       if (!isUpcoming(status)) continue;
       const version = byId.find(versions, versionId);
-      if (!version?.source) continue;
-      const supplier = supplierOf(version);
-      const isSaved = wasHere(versionId);
-      const needsHost = supplier.obstacle(version, isSaved) !== null;
-      if (isSaved && !needsHost && supplier.delay(version) === null) continue;
-      const progress = supplier.progress(versionId);
-      if (progress) found[versionId] = needsHost ? stuck(progress) : progress;
+      const progress = version && progressOf(version);
+      if (progress) found[versionId] = progress;
     }
     for (const versionId of prepared) {
       const version = byId.find(versions, versionId);
@@ -213,7 +244,7 @@ export function createSongPreparation(
     },
     obstacle(version) {
       const refused = refusedStart(version.id);
-      const ofStart = refused && !refused.passes ? refused.sentence : null;
+      const ofStart = refused && !refused.comesAgain ? refused.failure : null;
       return supplierOf(version).obstacle(version, isHere(version.id)) ?? ofStart;
     },
     hindrance,
@@ -222,10 +253,12 @@ export function createSongPreparation(
       troubles.delete(provider);
       for (const versionId of refusedStarts.keys()) {
         const source = byId.find(running.state.versions, versionId)?.source;
-        if (source?.provider === provider) refusedStarts.delete(versionId);
+        if (source?.provider === provider) forgiveSong(versionId);
       }
+      publish();
     },
     prepare(version) {
+      trySongAgain(version.id);
       const sentence = supplierOf(version).prepare(version);
       if (sentence !== null) prepared.add(version.id);
       return sentence;
@@ -261,7 +294,7 @@ export function createSongPreparation(
       if (before && basis.some((part, place) => part !== before[place])) followQueue();
     },
     arrived(versionId) {
-      refusedStarts.delete(versionId);
+      forgiveSong(versionId);
       services.mediaReview.fileCame(versionId);
       publish();
     },

@@ -199,8 +199,8 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       this.#lookedAt = signIn.ended;
       this.#isSilent = false;
       this.#queue.forgetAll();
+      preparation.forgive(this.#service.provider);
     }
-    preparation.forgive(this.#service.provider);
     preparation.followQueue();
     preparation.progressed();
   }

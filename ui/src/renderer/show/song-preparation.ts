@@ -7,14 +7,20 @@ export interface SongPreparation {
   /** It comes only when the host asks for it again. */
   readonly canRetry: boolean;
   readonly label: string;
+  /** It is on this computer. */
+  readonly isHere?: boolean;
 }
 
-/** `progress`: none when the song is here. */
+/** `progress`: none when the song can start. */
 export function describeProgress(
   version: LibraryVersion | undefined,
   progress: SongProgress | undefined,
 ): SongPreparation | null {
-  if (!version?.source || !progress) return null;
+  if (!version || !progress) return null;
+  if (progress.isHere) {
+    return { failed: true, canRetry: true, label: 'Start failed · retry from the queue menu', isHere: true };
+  }
+  if (!version.source) return null;
   const isVideo = version.source.provider === 'youtube';
   if (progress.phase === 'failed') {
     const end = progress.isCancelled ? 'cancelled' : 'failed';

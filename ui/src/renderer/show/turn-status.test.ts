@@ -87,3 +87,13 @@ test.each<[StreamingSource, string]>([
   const failed = { ...waiting, phase: 'failed', failure: 'It is gone.', isStuck: true } as const;
   expect(read(change, { comingSongs: { 'song of duet': failed } })).toEqual([status, 'NEXT: Next in queue']);
 });
+
+test.each<[StreamingSource | null]>([[null], [{ provider: 'youtube', videoId: 'umbrellas17' }]])(
+  'a song that is here and was refused is passed over: %j',
+  (source) => {
+    const versions = VERSIONS.map((version) => ({ ...version, ...(source && { source }) }));
+    const refused = { phase: 'failed', received: 0, total: null, failure: 'No.', isHere: true, isStuck: true } as const;
+    const told = read({ ...NEXT, versions }, { comingSongs: { 'song of duet': refused } });
+    expect(told).toEqual(['Can’t start yet', 'NEXT: Next in queue']);
+  },
+);

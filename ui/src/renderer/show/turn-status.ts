@@ -28,7 +28,7 @@ export function turnStatus(
     if (!preparation) return 'File missing';
     // A song of an account may be here already, and wait for its line or its account.
     const provider = byId.find(show.versions, request.versionId)?.source?.provider;
-    return provider === 'youtube' ? 'Not downloaded' : 'Can’t start yet';
+    return provider === 'youtube' && !preparation.isHere ? 'Not downloaded' : 'Can’t start yet';
   }
   if (request.status !== 'staged' && show.promotedRequestId === request.id) return 'Promoted · next';
   if (isNext) return 'Next in queue';

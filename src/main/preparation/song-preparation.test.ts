@@ -130,6 +130,14 @@ test('a refused file that is put right in place may start at once', async () => 
   expect(preparation.hindrance('v1')).toBeNull();
 });
 
+test('a file that was away when its song was to start can be played as soon as it is back', () => {
+  const { preparation } = trial.services;
+  rmSync(trial.file);
+  preparation.startRefused('v1', new Refusal('The source file is unavailable.'));
+  writeFileSync(trial.file, SONG_CONTENT);
+  expect(preparation.hindrance('v1')).toBeNull();
+});
+
 test('a song of an account falls silent when its right ends, and waits for the next one', async () => {
   const { running, services } = trial;
   addSong('kit', KIT);

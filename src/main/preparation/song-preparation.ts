@@ -164,7 +164,8 @@ export function createSongPreparation(
       troubles.set(provider, [...recent, { at: now, sentence }].slice(-MOST_TROUBLES));
     }
     const media = running.store.media(versionId);
-    if (!media) return;
+    // Once a file that is away is back, it can be played at once.
+    if (!media || !isHere(versionId)) return;
     forgiveSong(versionId);
     const comesAgain = error instanceof PassingTrouble;
     const tryAgain = () => trySongAgain(versionId);

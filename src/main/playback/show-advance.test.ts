@@ -17,7 +17,7 @@ const READY: NextSong = {
 
 function trial(first: Partial<NextSong>) {
   const started: string[] = [];
-  const reports: (readonly [string, boolean])[] = [];
+  const reports: (readonly [string | null, boolean])[] = [];
   const told: boolean[] = [];
   const one = {
     next: { ...READY, ...first },
@@ -155,23 +155,38 @@ test('an end that comes while a start still waits is followed after it', async (
   expect(one.started).toEqual(['r1', 'r2']);
 });
 
-test.each([
-  { next: { error: 'Relink it.' }, answer: { ok: true }, report: ['Relink it.', false], starts: 0 },
-  {
-    next: {},
-    answer: { ok: false, error: 'Nearly there.', preparing: true },
-    report: ['Nearly there.', true],
-    starts: 1,
-  },
-] as const)('$report is told once, and then the host has the next word', async ({ next, answer, report, starts }) => {
-  const one = trial(next);
-  one.answer = Promise.resolve(answer);
+test('what only the host can put right is told once, and then he has the next word', async () => {
+  const one = trial({ error: 'Relink it.' });
   one.advance.arm();
   await vi.advanceTimersByTimeAsync(60_000);
   one.advance.changed();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(one.reports).toEqual([report]);
-  expect(one.started).toHaveLength(starts);
+  expect({ started: one.started, reports: one.reports }).toEqual({ started: [], reports: [['Relink it.', false]] });
+});
+
+test('what isn’t the song’s fault is told once and tried again every five seconds, whatever happens meanwhile', async () => {
+  const one = trial({});
+  one.answer = Promise.resolve({ ok: false, error: 'The disk is full.' });
+  one.advance.arm();
+  for (let second = 0; second < 12; second += 1) {
+    await vi.advanceTimersByTimeAsync(1000);
+    one.advance.changed();
+  }
+  expect([one.started.length, one.advance.armed, one.advance.rests]).toEqual([3, true, true]);
+  expect(one.reports.flatMap(([message]) => message ?? [])).toEqual(['The disk is full.']);
+  one.answer = Promise.resolve({ ok: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([one.started.length, one.advance.armed]).toEqual([4, false]);
+});
+
+test('the host’s Stop ends that, too', async () => {
+  const one = trial({});
+  one.answer = Promise.resolve({ ok: false, error: 'The disk is full.' });
+  one.advance.arm();
+  await vi.advanceTimersByTimeAsync(0);
+  one.advance.cancel();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(one.started).toHaveLength(1);
 });
 
 test('the song that the host was asked for waits for him until somebody else can sing, and he is asked once', async () => {

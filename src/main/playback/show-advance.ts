@@ -1,9 +1,11 @@
 import type { HostActionResult } from '../../bridges/show.ts';
-import { refused } from '../show/failure-answer.ts';
+import { failureAnswer } from '../show/failure-answer.ts';
 
 const ASK_AGAIN_MS = 250;
 /** Where nobody can sing: whoever comes is heard of, and only a trouble that passes has to be looked for, in a long queue. */
 const LOOK_AGAIN_MS = 5000;
+/** After a start that failed, and not for the song's sake. */
+const REST_MS = 5000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const COULD_NOT_START = 'The next song could not start. Check it and press Play.';
 
@@ -30,22 +32,25 @@ export interface ShowAdvancePorts {
   canOthersSing(requestId: string): boolean;
   /** Null: something that passes soon is in the way; ask again. */
   start(requestId: string, isCurrent: () => boolean): Promise<HostActionResult | null>;
-  /** `preparing`: the song is on its way, and the host will have to press Play. */
-  report(message: string, preparing: boolean): void;
+  /** Nobody sings for now. `message`: null: the host has read it. `preparing`: the song is on its way. */
+  report(message: string | null, preparing: boolean): void;
   /** Hears whenever `armed` is another. */
   tell(armed: boolean): void;
   reportFault(error: unknown): void;
 }
 
 /**
- * Starts the next song after one has ended: once for each end. Where nobody can sing, it asks the host to press Play. The
- * song that he was asked for waits for that, but only as long as nobody else can sing: then the show goes on by itself.
+ * Starts the next song after one has ended: once for each end, and again and again when that fails and not for the song's
+ * sake. Where nobody can sing, it asks the host to press Play. The song that he was asked for waits for that, but only as
+ * long as nobody else can sing: then the show goes on by itself.
  */
 export interface ShowAdvance {
   /** A song has ended, and the next one starts without the host. */
   readonly armed: boolean;
   /** Whoever can sing next is called, also after the host was asked, and nobody holds it. */
   readonly goesOn: boolean;
+  /** The last start has failed, and not for the song's sake: the next one comes in a moment. */
+  readonly rests: boolean;
   arm(): void;
   /** From here on the host decides. True: somebody would still have been called. */
   cancel(): boolean;
@@ -63,6 +68,8 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   let armed = false;
   /** The song that waits for the host's Play. Null as soon as the show goes on by itself. */
   let askedFor: string | null = null;
+  /** The last failure that isn't a song's, and as `performance.now()` the end of the rest after it. */
+  let trouble: { readonly sentence: string; readonly until: number } | null = null;
   let holds = 0;
   let closed = false;
   let starting = false;
@@ -83,11 +90,14 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     const wasOver = isOver();
     setArmed(false);
     askedFor = null;
+    trouble = null;
     revision += 1;
     if (timer) clearTimeout(timer);
     timer = null;
     return !wasOver;
   };
+
+  const restLeft = () => (trouble ? trouble.until - performance.now() : 0);
 
   const guarded = (step: () => void) => {
     try {
@@ -105,7 +115,7 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     if (!enabled || playing) return void cancel();
     if (!waitsForHost(next)) askedFor = null;
     setArmed(askedFor === null);
-    const pause = notBeforeMs - Date.now();
+    const pause = Math.max(notBeforeMs - Date.now(), restLeft());
     const isDecided = armed && (error !== null || (requestId !== null && ready));
     const askAgain = armed && requestId !== null ? ASK_AGAIN_MS : LOOK_AGAIN_MS;
     const delay = pause > 0 ? Math.min(pause, LONGEST_TIMER_MS) : isDecided ? 0 : askAgain;
@@ -143,15 +153,18 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
       return !isBrokenOff;
     };
     starting = true;
-    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) => {
-      reportFault(error);
-      return refused(COULD_NOT_START);
-    });
+    const answer = await Promise.try(start, requestId, isCurrent).catch((error: unknown) =>
+      failureAnswer(error, COULD_NOT_START, reportFault),
+    );
     starting = false;
     guarded(() => {
       if (revision !== started || !answer || (!answer.ok && !isCurrent())) return changed();
-      cancel();
-      if (!answer.ok) report(answer.error || COULD_NOT_START, answer.preparing ?? false);
+      if (answer.ok) return void cancel();
+      const sentence = answer.error || COULD_NOT_START;
+      const isKnown = trouble?.sentence === sentence;
+      trouble = { sentence, until: performance.now() + REST_MS };
+      report(isKnown ? null : sentence, answer.preparing ?? false);
+      changed();
     });
   };
 
@@ -161,6 +174,9 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     },
     get goesOn() {
       return !isOver() && holds === 0;
+    },
+    get rests() {
+      return restLeft() > 0;
     },
     arm() {
       cancel();

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { NoConnection, PassingTrouble } from '../preparation/preparation-queue.ts';
@@ -350,6 +350,29 @@ test('a show that can’t be saved is tried again now and then, and not without 
   save.mockRestore();
   await expect.poll(() => running.state.stagedRequestId).toBe('local');
   faults.mockRestore();
+});
+
+test('a disk that is full for a while when the next song is to start stops nobody, and the host reads so once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const { running, services } = trial;
+  const { save } = running.store;
+  const full = vi.spyOn(running.store, 'save').mockImplementation((state, ...others) => {
+    if (state.playback) throw Object.assign(new Error('Full.'), { code: 'ENOSPC' });
+    save.call(running.store, state, ...others);
+  });
+  const faults = vi.spyOn(console, 'error').mockReturnValue();
+  endSong();
+  await expect.poll(() => full.mock.calls.filter(([state]) => state.playback)).toHaveLength(1);
+  await expect.poll(() => services.showAutomation.waits).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  await expect.poll(() => full.mock.calls.filter(([state]) => state.playback)).toHaveLength(2);
+  await expect.poll(() => music).toEqual(['bridge', 'bridge']);
+  full.mockRestore();
+  faults.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  await expect.poll(sung).toBe('kit');
+  expect(notices()).toEqual(['The disk is full. Make room on it, then try again.']);
 });
 
 test('who comes while the next singer’s account is signed out is waited for', async () => {

@@ -220,6 +220,7 @@ export function createShowAutomation(
     report(message, preparing) {
       // The room is left to the host, as without an automatic start.
       services.bumperMusic.bridgeWait();
+      if (message === null) return;
       if (!preparing) {
         services.bumperMusic.showError(message);
         services.bumperMusic.publish();
@@ -255,7 +256,7 @@ export function createShowAutomation(
     },
     get waits() {
       const { hasSong, error } = lookAtStaged();
-      return !advance.armed || !hasSong || error !== null;
+      return !advance.armed || advance.rests || !hasSong || error !== null;
     },
     stageNext(state, settings, now) {
       const next = restaged(state, settings, now);

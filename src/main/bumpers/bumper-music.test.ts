@@ -105,6 +105,25 @@ test('music that has just made way for a song plays again when the song is broke
   await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop', 'start']));
 });
 
+test.each<[string, () => unknown]>([
+  ['a song has ended', () => void [music.songEnded('song'), music.songSilenced('song')]],
+  ['he starts it', () => music.play('waltz')],
+])('music that the host has stopped stays off when songs are refused, until %s', async (_, happens) => {
+  music.bridgeWait();
+  await vi.waitFor(() => expect(music.playing).not.toBeNull());
+  music.cancelAutomatic();
+  await music.stop();
+  music.bridgeWait();
+  await new Promise(setImmediate);
+  expect(actions()).toEqual(['start', 'stop']);
+  await happens();
+  await vi.waitFor(() => expect(music.playing).not.toBeNull());
+  await music.karaokeStarting();
+  music.karaokeEnded();
+  music.bridgeWait();
+  await vi.waitFor(() => expect(actions()).toEqual(['start', 'stop', 'start', 'stop', 'start']));
+});
+
 test('a display that never says that the song is silent leaves the room without music, and the host is told', () => {
   vi.useFakeTimers();
   try {

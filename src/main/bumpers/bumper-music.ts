@@ -24,7 +24,10 @@ export interface BumperMusic {
   readonly playing: { readonly builtIn: boolean } | null;
   /** Bumper music is about to begin, and a song has to wait for it: not when the host's Play has made it needless. */
   readonly starting: boolean;
-  /** Resolves when the output is silent. */
+  /**
+   * For the host, who may want to talk to the room: it doesn't come back by itself before another song has ended. Resolves
+   * when the output is silent.
+   */
   stop(): Promise<void>;
   /** Like `stop`, and nothing plays again until `karaokeEnded`. */
   karaokeStarting(): Promise<void>;
@@ -44,7 +47,7 @@ export interface BumperMusic {
   /** A song ended by itself or was skipped: music may follow as soon as `songSilenced` names it. */
   songEnded(generation: string): void;
   songSilenced(generation: string): void;
-  /** The next song could not start, and the room is silent: music may play until one can. */
+  /** The next song could not start, and the room is silent: music may play until one can, unless the host has stopped it. */
   bridgeWait(): void;
   /** What has not started by itself yet doesn't start any more. */
   cancelAutomatic(): void;
@@ -77,6 +80,7 @@ export function createBumperMusic(
   let starting: (() => boolean) | null = null;
   /** The room waits for music, and another start has yet to end. */
   let isBridgeDue = false;
+  let isSwitchedOff = false;
   let mayGreet = true;
   let isGreeting = false;
   let published: BumperInfo | null = null;
@@ -175,6 +179,7 @@ export function createBumperMusic(
   });
 
   const bridgeWait = () => {
+    if (isSwitchedOff) return;
     isBridgeDue = starting !== null;
     if (!isBridgeDue && !controller.isWanted) void automatic.startIdle();
   };
@@ -208,7 +213,10 @@ export function createBumperMusic(
     get starting() {
       return starting?.() ?? false;
     },
-    stop: () => controller.stop(),
+    stop() {
+      isSwitchedOff = true;
+      return controller.stop();
+    },
     karaokeStarting: () => controller.karaokeStarting(),
     karaokeEnded: () => controller.karaokeEnded(),
     displayReady: () => output.displayReady(),
@@ -242,7 +250,10 @@ export function createBumperMusic(
     skipLaunch() {
       mayGreet = false;
     },
-    songEnded: (generation) => automatic.arm(generation),
+    songEnded(generation) {
+      isSwitchedOff = false;
+      automatic.arm(generation);
+    },
     songSilenced: (generation) => void automatic.songSilenced(generation),
     bridgeWait,
     cancelAutomatic() {
@@ -257,6 +268,7 @@ export function createBumperMusic(
       await begin(
         () => true,
         async () => {
+          isSwitchedOff = false;
           await controller.setOutputAvailable(true);
           if (!(await controller.start(trackId, true))) throw new Refusal('Could not start bumper music.');
         },

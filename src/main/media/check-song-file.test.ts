@@ -6,7 +6,7 @@ import { errorCode } from '../../shared/failure.ts';
 import { createSongFileCheck } from './check-song-file.ts';
 import { fingerprintMedia } from './fingerprint-media.ts';
 
-test('the thread finds the same as the main loop, and a file that takes its time keeps no other waiting', async () => {
+test('the thread finds the same as the main loop, and a file that takes its time says so and keeps no other waiting', async () => {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'melvane-check-'));
   const at = (name: string) => join(folder.path, name);
   writeFileSync(at('song'), 'a song');
@@ -18,9 +18,11 @@ test('the thread finds the same as the main loop, and a file that takes its time
   const { check } = createSongFileCheck();
 
   const stop = new AbortController();
-  const large = check(at('large'), stop.signal);
+  const isRead = Promise.withResolvers<void>();
+  const large = check(at('large'), stop.signal, isRead.resolve);
   const first = await Promise.race([large, check(at('song'), null)]);
   expect(first).toEqual(await fingerprintMedia(at('song'), null));
+  await isRead.promise;
   stop.abort();
   await expect(large).rejects.toThrow('aborted');
   for (const name of ['empty', 'folder', 'link', 'nothing']) {

@@ -1,7 +1,12 @@
 import { ReadyThread } from '../../machine/ready-thread.ts';
-import type { fingerprintMedia, MediaFingerprint } from './fingerprint-media.ts';
+import type { MediaFingerprint } from './fingerprint-media.ts';
 
-export type CheckSongFile = typeof fingerprintMedia;
+/** `isRead`: called now and then while something of the file comes, however slowly. */
+export type CheckSongFile = (
+  path: string,
+  signal: AbortSignal | null,
+  isRead?: () => void,
+) => Promise<MediaFingerprint>;
 
 export interface SongFileCheck {
   readonly check: CheckSongFile;
@@ -14,9 +19,12 @@ export interface SongFileCheck {
  * file that is read at the same time has a thread of its own: a drive that hangs holds up no song of another one.
  */
 export function createSongFileCheck(): SongFileCheck {
-  const thread = new ReadyThread<string, MediaFingerprint>(new URL('./song-check-worker.ts', import.meta.url), null);
+  const thread = new ReadyThread<string, MediaFingerprint, null>(
+    new URL('./song-check-worker.ts', import.meta.url),
+    null,
+  );
   return {
-    check: (path, signal) => thread.ask(path, signal ?? null),
+    check: (path, signal, isRead) => thread.ask(path, signal, isRead),
     prepare: () => thread.prepare(),
   };
 }

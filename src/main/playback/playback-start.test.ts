@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
@@ -266,6 +266,33 @@ test.each<[string, hang: Partial<BumperMusic>]>([
   await givenUpBy(meanwhile({ type: 'release' }, { type: 'stage' }));
   expect(await playback.start()).toEqual({ ok: true });
   expect(running.state.playback?.status).toBe('playing');
+});
+
+test('a start without the host waits 20 s for a drive that hangs, longer while something comes, and again once it answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { running, services } = trial;
+  const drive = Promise.withResolvers<never>();
+  let isRead: (() => void) | undefined;
+  const parts = createPlaybackParts(running, services.underWay, (_, _signal, hear) => {
+    isRead = hear;
+    return drive.promise;
+  });
+  const wish = { recovery: null, opening: null, transportCurrent: null, automaticCurrent: () => true };
+  const { play } = createPlaybackStart(running, services, parts);
+  const started = play({ ...wish, command: { type: 'start', generationId: 'g1' } });
+  await expect.poll(() => isRead).toBeDefined();
+  for (let times = 0; times < 5; times += 1) {
+    vi.advanceTimersByTime(15_000);
+    isRead?.();
+  }
+  expect(services.underWay.has('playbackTransition')).toBe(true);
+  vi.advanceTimersByTime(20_000);
+  const error = 'The drive with the song doesn’t answer. Check its connection.';
+  expect(await started).toEqual({ ok: false, error });
+  expect(services.preparation.hindrance('v1')).toBe(error);
+  drive.reject(new Error('The thread has ended.'));
+  await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();
 });
 
 test('a song that lost its sound resumes only from the failure that the host saw', async () => {

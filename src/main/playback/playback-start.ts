@@ -6,13 +6,16 @@ import type { CommandOf } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { CommandOutcome, ShowState } from '../../domain/show/state.ts';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
 import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
 import { PassingTrouble } from '../preparation/preparation-queue.ts';
+import { DriveHangs } from '../preparation/song-preparation.ts';
 import { type PlayingRight, StillComing } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -57,6 +60,8 @@ export interface PlaybackStart {
 
 /** Of the service, when nobody waits at the host window: two that hang keep the room in silence for 15 s at most. */
 const LONGEST_ANSWER_MS = 7_000;
+/** Nothing of the song's file has come for so long: the others need not wait for its drive. */
+const LONGEST_HANGING_MS = 20_000;
 const COULD_NOT_START = 'The song could not start.';
 const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
 const VIDEO_CHANGED =
@@ -72,6 +77,11 @@ interface CheckedSong {
   readonly identity: MediaIdentity;
   /** The generation under which the singer display has loaded it; null: it hasn't. */
   readonly loaded: string | null;
+}
+
+interface FileFence extends Fence {
+  /** Something of the file has come. */
+  isRead(): void;
 }
 
 /**
@@ -91,13 +101,44 @@ export function createPlaybackStart(
       isTransportCurrent() && (automaticCurrent?.() ?? true) && (command.type !== 'start' || intents.isCurrent(intent));
   };
 
+  /** Only the host waits for a drive that hangs. */
+  const whileFileComes = async <Result>(
+    { automaticCurrent }: PlayWish,
+    fence: Fence,
+    work: (fence: FileFence) => Promise<Result>,
+  ): Promise<Result> => {
+    if (!automaticCurrent) return work({ ...fence, isRead() {} });
+    const hangs = new AbortController();
+    let awaited: Promise<unknown> = Promise.resolve();
+    const timer = setTimeout(() => hangs.abort(new DriveHangs(awaited)), LONGEST_HANGING_MS).unref();
+    const isRead = () => void timer.refresh();
+    try {
+      return await work({
+        signal: AbortSignal.any([fence.signal, hangs.signal]),
+        check() {
+          fence.check();
+          hangs.signal.throwIfAborted();
+        },
+        wait(given) {
+          awaited = given;
+          isRead();
+          return fence.wait(beforeAbort(given, hangs.signal));
+        },
+        isRead,
+      });
+    } finally {
+      clearTimeout(timer);
+    }
+  };
+
   /** Reads the whole file, except when the same song resumes and the file is still the one that was read. */
-  const identityOf = async (media: MediaRow, isResuming: boolean, fence: Fence): Promise<MediaIdentity | null> => {
+  const identityOf = async (media: MediaRow, isResuming: boolean, fence: FileFence): Promise<MediaIdentity | null> => {
     const { certificate } = song;
     if (isResuming && certifies(certificate, running.state.playback?.generationId, media)) {
       if (await fence.wait(mediaIdentityMatches(media.path, certificate.identity))) return certificate.identity;
     }
-    const { fingerprint, identity } = await fence.wait(fingerprintPlaybackMedia(media.path, fence.signal, checkFile));
+    const read: CheckSongFile = (path, signal) => checkFile(path, signal, fence.isRead);
+    const { fingerprint, identity } = await fence.wait(fingerprintPlaybackMedia(media.path, fence.signal, read));
     return fingerprint === media.fingerprint ? identity : null;
   };
 
@@ -113,7 +154,7 @@ export function createPlaybackStart(
   /** Throws for the song's own sake, and answers with whatever else is in the way. */
   const check = async (
     { command, automaticCurrent }: PlayWish,
-    fence: Fence,
+    fence: FileFence,
   ): Promise<CheckedSong | HostActionResult> => {
     const version = selectedVersion(running.state, command);
     const signal = automaticCurrent
@@ -218,7 +259,7 @@ export function createPlaybackStart(
   const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
     const { bumperMusic } = services;
     const version = selectedVersion(running.state, wish.command);
-    const checked = await check(wish, fence).catch((error: unknown) => {
+    const checked = await whileFileComes(wish, fence, (ownFence) => check(wish, ownFence)).catch((error: unknown) => {
       fence.check();
       if (version) services.preparation.startRefused(version.id, error);
       throw error;

@@ -6,6 +6,7 @@ import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isActive, isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
 import { sentenceOf } from '../../shared/failure.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
 import type { Running } from '../running.ts';
@@ -37,6 +38,17 @@ interface RefusedStart {
   /** With another file the song is tried again. */
   readonly media: MediaRow;
   readonly endWatch: () => void;
+}
+
+/** Nothing comes of the song's file, though its drive is there. */
+export class DriveHangs extends Refusal {
+  /** Settles when the drive answers again. */
+  readonly hanging: Promise<unknown>;
+
+  constructor(hanging: Promise<unknown>) {
+    super('The drive with the song doesn’t answer. Check its connection.');
+    this.hanging = hanging;
+  }
 }
 
 export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSupplier>>;
@@ -164,13 +176,16 @@ export function createSongPreparation(
       troubles.set(provider, [...recent, { at: now, sentence }].slice(-MOST_TROUBLES));
     }
     const media = running.store.media(versionId);
+    const isHanging = error instanceof DriveHangs;
     // Once a file that is away is back, it can be played at once.
-    if (!media || !isHere(versionId)) return;
+    if (!media || !(isHanging || isHere(versionId))) return;
     forgiveSong(versionId);
     const comesAgain = error instanceof PassingTrouble;
     const tryAgain = () => trySongAgain(versionId);
     const timer = setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
-    watchFile(media.path, { persistent: false, interval: LOOK_AT_FILE_MS }, tryAgain);
+    // Whoever asks a drive that hangs hangs, too.
+    if (isHanging) error.hanging.then(tryAgain, tryAgain);
+    else watchFile(media.path, { persistent: false, interval: LOOK_AT_FILE_MS }, tryAgain);
     refusedStarts.set(versionId, {
       progress: { ...REFUSED, failure: sentence, comesAgain },
       media,
@@ -246,7 +261,7 @@ export function createSongPreparation(
     obstacle(version) {
       const refused = refusedStart(version.id);
       const ofStart = refused && !refused.comesAgain ? refused.failure : null;
-      return supplierOf(version).obstacle(version, isHere(version.id)) ?? ofStart;
+      return supplierOf(version).obstacle(version, refused !== null || isHere(version.id)) ?? ofStart;
     },
     hindrance,
     startRefused,

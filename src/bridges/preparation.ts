@@ -28,6 +28,10 @@ export type ComingSongs = Readonly<Record<string, SongProgress>>;
 export const isOnItsWay = (progress: SongProgress | undefined): boolean =>
   progress !== undefined && progress.phase !== 'failed' && !progress.isStuck;
 
+/** It comes only when the host does something about it. */
+export const isLost = (progress: SongProgress | undefined): boolean =>
+  progress !== undefined && progress.failure !== null && !progress.comesAgain;
+
 /** The songs that nobody can sing now. `missing`: the host's own whose file is gone. */
 export function withStuckSongs(missing: ReadonlySet<string>, coming: ComingSongs): ReadonlySet<string> {
   const stuck = Object.keys(coming).filter((versionId) => coming[versionId]?.isStuck);

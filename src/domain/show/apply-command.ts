@@ -3,7 +3,7 @@ import { DEFAULT_SETTINGS } from '../settings/default-settings.ts';
 import type { Settings } from '../settings/settings.ts';
 import { blacklistOf } from './allowed-versions.ts';
 import { canonical } from './canonical.ts';
-import type { CommandEnvelope, LocalRecordingLookup, SongHistoryLookup } from './commands.ts';
+import type { CommandEnvelope, LocalRecordingLookup, LostSongLookup, SongHistoryLookup } from './commands.ts';
 import type { CommandContext } from './context.ts';
 import { nonempty } from './field-checks.ts';
 import { byId } from './keyed-lists.ts';
@@ -31,6 +31,7 @@ export function applyCommand(
   nowMs = 0,
   history: SongHistoryLookup | null = null,
   localRecordingFor: LocalRecordingLookup | null = null,
+  isLost: LostSongLookup | null = null,
 ): CommandResult {
   const { revision } = state;
   const turnedAway = (code: ShowErrorCode, message: string): CommandResult => ({
@@ -47,7 +48,7 @@ export function applyCommand(
   if (receipt?.fingerprint === fingerprint) return { state, outcome: receipt.outcome };
   if (receipt !== undefined) return turnedAway('COMMAND_ID_REUSED', 'Command ID was reused with different content');
 
-  const context = { actor, settings, blacklist: blacklistOf(settings), nowMs, localRecordingFor };
+  const context = { actor, settings, blacklist: blacklistOf(settings), nowMs, localRecordingFor, isLost };
   const { state: next, outcome } = attempt(state, envelope, context, history);
   return {
     state: { ...next, receipts: byId.append(next.receipts, [{ id: commandId, fingerprint, outcome }]) },

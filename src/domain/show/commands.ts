@@ -87,3 +87,6 @@ export interface SongHistoryLookup {
 
 /** The id of an exact local recording of a streaming version, or nothing. */
 export type LocalRecordingLookup = (version: LibraryVersion, state: ShowState) => string | null | undefined;
+
+/** Whether a song can't be sung before the host brings it back. */
+export type LostSongLookup = (versionId: string) => boolean;

@@ -1,6 +1,6 @@
 import type { Settings } from '../settings/settings.ts';
 import type { SongBlacklistMatcher } from '../songs/blacklist-matcher.ts';
-import type { CommandActor, LocalRecordingLookup } from './commands.ts';
+import type { CommandActor, LocalRecordingLookup, LostSongLookup } from './commands.ts';
 
 /** What a command is run with, beside the show. */
 export interface CommandContext {
@@ -9,4 +9,5 @@ export interface CommandContext {
   readonly blacklist: SongBlacklistMatcher;
   readonly nowMs: number;
   readonly localRecordingFor: LocalRecordingLookup | null;
+  readonly isLost: LostSongLookup | null;
 }

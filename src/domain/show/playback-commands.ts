@@ -16,8 +16,8 @@ export function remainingPauseSeconds(state: ShowState, nowMs: number): number {
 
 export function start(state: ShowState, { generationId }: CommandOf<'start'>, context: CommandContext): ShowState {
   const request = startable(state, stagedRequest(state), generationId, context);
-  const playing = play(advanceRound(state, request, context.settings), request, generationId);
-  return beginFinalTurn(playing, request, context.settings);
+  const playing = play(advanceRound(state, request, context), request, generationId);
+  return beginFinalTurn(playing, request, context);
 }
 
 /** Plays any allowed song at once, without a singer and outside the rounds. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addSinger, addSong, type DrivenShow, drivenShow, request } from '../../../test/fixtures/driven-show.ts';
+import { orderedFuture } from './ordered-future.ts';
 
 function showWithQueue(): DrivenShow {
   const show = drivenShow();
@@ -93,6 +94,31 @@ test('a round stays open for those who are away, not for those on hold', () => {
     }
     expect(show.state.currentRound).toBe(round);
   }
+});
+
+test('a song that only the host can bring back keeps no round open, and its singer has the missed turn afterwards', () => {
+  const show = drivenShow();
+  show.play(...['cat', 'ann', 'bob', 'dan'].map(addSinger), addSong('solo'), addSong('lost'));
+  show.isLost = (versionId) => versionId === 'lost';
+  let songs = 0;
+  /** The first who can sing does. */
+  const sing = () => {
+    songs += 1;
+    const generationId = `song ${songs}`;
+    const next = orderedFuture(show.state, 'singer').find(({ versionId }) => !show.isLost?.(versionId));
+    show.play({ type: 'stage', requestId: next?.id ?? '' }, { type: 'start', generationId });
+    show.play({ type: 'complete', generationId });
+    return next?.singerId;
+  };
+  show.play(request('c', 'cat', 'lost'), request('a', 'ann', 'solo'), request('b', 'bob', 'solo'));
+  for (const singer of ['ann', 'bob', 'ann', 'bob']) {
+    expect(sing()).toBe(singer);
+    show.play(request(`${singer} after ${songs}`, singer, 'solo'));
+  }
+  show.play(...['d1', 'd2', 'd3'].map((id) => request(id, 'dan', 'solo')));
+  expect([sing(), sing(), sing()]).toEqual(['ann', 'bob', 'dan']);
+  show.isLost = null;
+  expect([sing(), sing(), sing()]).toEqual(['cat', 'dan', 'dan']);
 });
 
 test('a song that is stopped keeps its turn, and its round is open again', () => {

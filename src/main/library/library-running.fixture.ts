@@ -99,6 +99,7 @@ export function libraryTrial(): LibraryTrial {
           nowMs: Date.now(),
           history: null,
           localRecordingFor: null,
+          isLost: null,
         }),
       install(next) {
         trial.state = next;

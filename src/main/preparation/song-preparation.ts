@@ -1,5 +1,5 @@
 import { existsSync, unwatchFile, watchFile } from 'node:fs';
-import { type ComingSongs, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
+import { type ComingSongs, isLost, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
@@ -81,6 +81,8 @@ export interface SongPreparation {
   readonly coming: ComingSongs;
   /** The songs that can't be sung as things are, of the host and from elsewhere: their turns are passed over. */
   readonly missingSongs: ReadonlySet<string>;
+  /** It is one of them, and doesn't come by itself. */
+  isLost(versionId: string): boolean;
 
   /** After each change of the show: everybody who waits for songs hears how far they are. */
   publish(): void;
@@ -292,6 +294,7 @@ export function createSongPreparation(
       }
       return missing.songs;
     },
+    isLost: (versionId) => services.mediaReview.missingSongs.has(versionId) || isLost(coming[versionId]),
 
     publish,
     progressed() {

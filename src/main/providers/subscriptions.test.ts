@@ -184,6 +184,7 @@ describe.each(KINDS)('$name:', (kind) => {
     expect(right?.ended.reason.message).toBe(changed);
     expect(progress(song.id)).toMatchObject({ phase: 'failed', failure: signIn });
     expect(trial.provider.songs.obstacle(song, true)).toBe(signIn);
+    await expect.poll(() => trial.services.preparation.isLost(song.id)).toBe(true);
     expect(() => trial.provider.songs.prepare(song)).toThrow(signIn);
     await expect(trial.provider.songs.authorise(song, never)).rejects.toThrow(/in Sources before/);
   });
@@ -272,6 +273,7 @@ describe.each(KINDS)('$name:', (kind) => {
     );
     expect(preparation.hindrance(other.id)).toMatch(/could not be reached/);
     await expect.poll(() => preparation.missingSongs).toEqual(new Set([song.id, other.id]));
+    expect(preparation.isLost(other.id)).toBe(false);
     // Somebody asks for a song.
     preparation.followQueue();
     trial.service.trouble('/', null);

@@ -5,6 +5,7 @@ import type {
   CommandActor,
   CommandEnvelope,
   LocalRecordingLookup,
+  LostSongLookup,
   SongHistoryLookup,
 } from '../../domain/show/commands.ts';
 import type { ShowState } from '../../domain/show/state.ts';
@@ -20,6 +21,7 @@ export interface CommandPorts {
   readonly nowMs: number;
   readonly history: SongHistoryLookup | null;
   readonly localRecordingFor: LocalRecordingLookup | null;
+  readonly isLost: LostSongLookup | null;
 }
 
 export const HOST: CommandActor = { role: 'host', id: 'host' };
@@ -31,7 +33,7 @@ export const HOST: CommandActor = { role: 'host', id: 'host' };
 export function applyCommands(
   before: ShowState,
   commands: readonly GivenCommand[],
-  { settings, nowMs, history, localRecordingFor }: CommandPorts,
+  { settings, nowMs, history, localRecordingFor, isLost }: CommandPorts,
 ): CommandResult {
   const { showId, hostEpoch, revision } = before;
   let result: CommandResult = { state: before, outcome: { ok: true, revision } };
@@ -40,7 +42,7 @@ export function applyCommands(
     // Not the revision of the show: a repeated command is answered as it was then, and so is the one that follows it.
     const expectedRevision = outcome.revision;
     const envelope = { commandId: randomUUID(), showId, hostEpoch, expectedRevision, ...given };
-    result = applyCommand(state, envelope, settings, nowMs, history, localRecordingFor);
+    result = applyCommand(state, envelope, settings, nowMs, history, localRecordingFor, isLost);
     if (!result.outcome.ok && commands.length > 1) return { state: before, outcome: { ...result.outcome, revision } };
   }
   return result;

@@ -55,6 +55,7 @@ export function createShowChanges(
       nowMs: Date.now(),
       history,
       localRecordingFor,
+      isLost: services.preparation.isLost,
     });
   };
 

@@ -16,7 +16,7 @@ export function stageNextApproved(state: ShowState, readiness: Readiness): ShowS
   if (!next || next.id === state.stagedRequestId) return state;
   const release = { actor, command: { type: 'release' } } as const;
   const stage = { actor, command: { type: 'stage', requestId: next.id } } as const;
-  const ports = { settings, nowMs: now, history: null, localRecordingFor: null };
+  const ports = { settings, nowMs: now, history: null, localRecordingFor: null, isLost: null };
   const commands = state.stagedRequestId === null ? [stage] : [release, stage];
   const { state: changed, outcome } = applyCommands(state, commands, ports);
   return outcome.ok ? changed : state;

@@ -56,7 +56,7 @@ export function createFoundSongs(
     const { state, settings, store } = running;
     try {
       const { localRecordingFor } = services.songSources;
-      const ports = { settings, nowMs: Date.now(), history: store, localRecordingFor };
+      const ports = { settings, nowMs: Date.now(), history: store, localRecordingFor, isLost: null };
       const plan = planCatalogRequest(state, input, foundIn, ports);
       const answer = { ok: true, versionId: plan.versionId } as const;
       if (plan.state === state) return answer;

@@ -102,6 +102,7 @@ export class GuestShow {
       nowMs: Date.now(),
       history: this.#running.store,
       localRecordingFor,
+      isLost: null,
     });
     this.#givingWay.note(singerId, outcome, now);
     return outcome.ok

@@ -7,6 +7,8 @@ export interface SongProgress {
   readonly phase: 'waiting' | 'authorizing' | 'downloading' | 'checking' | 'failed' | 'ready';
   /** It only counts as failed: the host himself gave it up. */
   readonly isCancelled?: boolean;
+  /** It only counts as failed: it comes as soon as the host is signed in. */
+  readonly isSignedOut?: boolean;
   /** It failed for a trouble that passes, and is tried again by itself. */
   readonly comesAgain?: boolean;
   /** It is on this computer, and its start has failed. */

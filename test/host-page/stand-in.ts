@@ -8,7 +8,7 @@ import { library } from '../../src/bridges/library.ts';
 import { localControl } from '../../src/bridges/local-control.ts';
 import { localShowPresence } from '../../src/bridges/local-show-presence.ts';
 import { playback } from '../../src/bridges/playback.ts';
-import { preparation } from '../../src/bridges/preparation.ts';
+import { type ComingSongs, preparation } from '../../src/bridges/preparation.ts';
 import { type HostAction, shell } from '../../src/bridges/shell.ts';
 import { shortcuts } from '../../src/bridges/shortcuts.ts';
 import { type HostActionResult, show } from '../../src/bridges/show.ts';
@@ -54,6 +54,8 @@ Object.assign(globalThis, {
   pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
   /** For tests: the singer display shows something else. */
   pushSingerPreview: (frame: SingerPreviewFrame) => push(singerPreview.onSingerPreview, frame),
+  /** For tests: how far the songs from elsewhere are. */
+  pushComingSongs: (coming: ComingSongs) => push(preparation.onComingSongs, coming),
   /** For tests: the song on stage comes in parts. */
   pushVocalMix() {
     const stems = [{ id: 1, role: 'lead', label: 'Lead Vocals', volume: 0 }] as const;

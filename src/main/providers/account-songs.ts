@@ -94,7 +94,8 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   readonly #services: Uses<'mediaFolders' | 'preparation'>;
   readonly #account: Account;
   readonly #service: SongService<Provider, Offer>;
-  readonly #signedOut: SongProgress;
+  /** Of all songs, as long as the account can't play. */
+  readonly #refused: readonly SongProgress[];
   readonly #queue: PreparationQueue;
   readonly #closing = new AbortController();
   /** Ends the download that runs: the show no longer allows its song. */
@@ -116,7 +117,11 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     this.#services = services;
     this.#account = account;
     this.#service = service;
-    this.#signedOut = { phase: 'failed', received: 0, total: null, failure: service.sentences.signIn };
+    const refused = { phase: 'failed', received: 0, total: null } as const;
+    this.#refused = [
+      { ...refused, failure: service.sentences.signIn, isSignedOut: true },
+      { ...refused, failure: NOT_CONNECTED },
+    ];
     this.#queue = new PreparationQueue({
       prepare: (versionId, report) => this.#bring(versionId, report),
       changed: () => services.preparation.progressed(),
@@ -175,7 +180,8 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
 
   progress(versionId: string): SongProgress {
     if (this.#isUnreached) return CUT_OFF;
-    return this.#refusal() === this.#signedOut.failure ? this.#signedOut : this.#queue.progress(versionId);
+    const refusal = this.#refusal();
+    return this.#refused.find(({ failure }) => failure === refusal) ?? this.#queue.progress(versionId);
   }
 
   follow(versionIds: readonly string[]): void {

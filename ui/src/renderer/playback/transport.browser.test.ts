@@ -143,6 +143,28 @@ test('between songs it says why Play has to wait', async () => {
   expect(await isWhole()).toBe(true);
 });
 
+test.each([1366, 1000, 850])('in a window of %i points the host reads whole why nobody can sing', async (width) => {
+  const { page, load } = host;
+  await load({ ...START, width, height: 700 });
+  const footer = () => page.$eval('[aria-label="Playback controls"]', ({ clientHeight }) => clientHeight);
+  const before = await footer();
+  const failure = 'The saved recording has changed. Choose Prepare Song / Retry in Song Library, and press Play.';
+  await page.evaluate(async (failure) => {
+    const progress = { phase: 'failed', received: 0, total: null, failure, isStuck: true };
+    Object.assign(globalThis, { coming: { 'version-3': progress } });
+    const { playback, requests } = await qmr.getState();
+    await qmr.command({ type: 'skip', generationId: playback?.generationId ?? '', confirmed: true });
+    for (const { id, versionId, status } of requests) {
+      if (status !== 'playing' && versionId !== 'version-3')
+        await qmr.command({ type: 'removeRequest', requestId: id });
+    }
+  }, failure);
+  await page.evaluate('pushComingSongs(coming)');
+  const line = await page.waitForSelector(`[role=status]::-p-text(${failure})`);
+  expect(await line?.evaluate((element) => element.scrollHeight <= element.clientHeight)).toBe(true);
+  expect(await footer()).toBe(before);
+});
+
 test('the longest title ends before the buttons beside it', async () => {
   const { page, load } = host;
   await load(START);

@@ -25,6 +25,7 @@ import styles from './transport.module.css';
 import { TransportButton } from './transport-button.tsx';
 import { VocalMixButton } from './vocal-mix-button.tsx';
 import { shownVolume } from './volume.ts';
+import { whyNobodySings } from './why-nobody-sings.ts';
 
 /** What is on stage or next, and everything that moves it. */
 export function Transport() {
@@ -82,10 +83,10 @@ function songCaption(state: HostState): string {
 
 /** Read from where the host stands, as who comes next is. */
 function Countdown() {
-  const blocked = useHostState(isNextBlocked);
+  const isStuck = useHostState((state) => whyNobodySings(state) !== null);
   const seconds = useHostState((state) => (playingRequest(state) ? 0 : pauseSecondsLeft(state)));
   const advances = useHostState((state) => state.advances);
-  if (blocked || seconds === 0) return null;
+  if (isStuck || seconds === 0) return null;
   return (
     <p className={styles.countdown} role="timer">
       {advances ? 'Next song in' : 'Play possible in'} {seconds}s
@@ -171,8 +172,8 @@ function Volume() {
 /** One place for all: why nothing starts while nothing plays, and what went wrong with the position of a song. */
 function Message({ track }: { readonly track: FollowedTrack }) {
   const error = useLiveRecord(track.position, (position) => position.error);
-  const blocked = useHostState(isNextBlocked);
-  const text = error || (blocked ? STAGED_BLOCKED : '');
+  const reason = useHostState(whyNobodySings);
+  const text = error || (reason ?? '');
   return (
     <p className={classNames(styles.message, error ? styles.error : styles.warning)} role="status" title={text}>
       {text}

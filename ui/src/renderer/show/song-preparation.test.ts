@@ -16,6 +16,17 @@ test('what the host has cancelled has not failed, and can be tried again', () =>
   });
 });
 
+test.each<[StreamingSource, Partial<SongProgress>, string]>([
+  [YOUTUBE, { isStuck: true }, 'Waiting for download…'],
+  [KARAFUN, { isStuck: true }, 'Waiting for KaraFun…'],
+  [KARAFUN, { isStuck: true, phase: 'authorizing' }, 'Waiting for KaraFun…'],
+  [KARAFUN, { isStuck: true, phase: 'failed', isSignedOut: true }, 'Sign in to KaraFun in Sources'],
+])('a song of %j that is here, and whose service gives no leave, isn’t being prepared: %j', (source, change, label) => {
+  const version = { id: 'song', title: 'Fog', artist: '', rating: 'clean', source } as const;
+  const progress = { phase: 'waiting', received: 0, total: null, failure: null, ...change } as const;
+  expect(describeProgress(version, progress)).toMatchObject({ canRetry: false, label });
+});
+
 test.each<[StreamingSource | undefined, SongProgress['phase'] | null, string | null]>([
   [undefined, null, null],
   [YOUTUBE, null, null],

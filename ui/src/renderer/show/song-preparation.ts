@@ -1,5 +1,6 @@
 import type { SongProgress } from '../../../../src/bridges/preparation.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
+import { SOURCE_LABELS } from '../library/sources.ts';
 
 /** A song that can't be played yet, and what is being done about it. */
 export interface SongPreparation {
@@ -21,13 +22,19 @@ export function describeProgress(
     return { failed: true, canRetry: true, label: 'Start failed · retry from the queue menu', isHere: true };
   }
   if (!version.source) return null;
-  const isVideo = version.source.provider === 'youtube';
+  const { provider } = version.source;
+  const isVideo = provider === 'youtube';
+  if (progress.isSignedOut) {
+    return { failed: true, canRetry: false, label: `Sign in to ${SOURCE_LABELS[provider]} in Sources` };
+  }
   if (progress.phase === 'failed') {
     const end = progress.isCancelled ? 'cancelled' : 'failed';
     const label = `${isVideo ? 'Download' : 'Preparation'} ${end} · retry from the queue menu`;
     return { failed: !progress.isCancelled, canRetry: true, label };
   }
   const coming = { failed: false, canRetry: false };
+  // All of it may be here: a start needs the service's leave.
+  if (progress.isStuck && !isVideo) return { ...coming, label: `Waiting for ${SOURCE_LABELS[provider]}…` };
   switch (progress.phase) {
     case 'downloading':
       return { ...coming, label: 'Downloading song…' };

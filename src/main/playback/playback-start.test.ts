@@ -291,6 +291,12 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   const error = 'The drive with the song doesn’t answer. Check its connection.';
   expect(await started).toEqual({ ok: false, error });
   expect(services.preparation.hindrance('v1')).toBe(error);
+  // The next song may lie on the same drive.
+  isRead = undefined;
+  const next = play({ ...wish, command: { type: 'start', generationId: 'g2' } });
+  await expect.poll(() => isRead).toBeDefined();
+  vi.advanceTimersByTime(5_000);
+  expect(await next).toEqual({ ok: false, error });
   drive.reject(new Error('The thread has ended.'));
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();
 });

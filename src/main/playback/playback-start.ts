@@ -62,6 +62,8 @@ export interface PlaybackStart {
 const LONGEST_ANSWER_MS = 7_000;
 /** Nothing of the song's file has come for so long: the others need not wait for its drive. */
 const LONGEST_HANGING_MS = 20_000;
+/** The same while another file still hangs: several songs may lie on that drive, and the room waits in silence. */
+const LONGEST_AFTER_ANOTHER_MS = 5_000;
 const COULD_NOT_START = 'The song could not start.';
 const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
 const VIDEO_CHANGED =
@@ -101,6 +103,17 @@ export function createPlaybackStart(
       isTransportCurrent() && (automaticCurrent?.() ?? true) && (command.type !== 'start' || intents.isCurrent(intent));
   };
 
+  /** So many files were given up and still hang. */
+  let hangingFiles = 0;
+  const giveUp = (awaited: Promise<unknown>) => {
+    hangingFiles += 1;
+    const answered = () => {
+      hangingFiles -= 1;
+    };
+    awaited.then(answered, answered);
+    return new DriveHangs(awaited);
+  };
+
   /** Only the host waits for a drive that hangs. */
   const whileFileComes = async <Result>(
     { automaticCurrent }: PlayWish,
@@ -110,7 +123,8 @@ export function createPlaybackStart(
     if (!automaticCurrent) return work({ ...fence, isRead() {} });
     const hangs = new AbortController();
     let awaited: Promise<unknown> = Promise.resolve();
-    const timer = setTimeout(() => hangs.abort(new DriveHangs(awaited)), LONGEST_HANGING_MS).unref();
+    const longest = hangingFiles > 0 ? LONGEST_AFTER_ANOTHER_MS : LONGEST_HANGING_MS;
+    const timer = setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
     const isRead = () => void timer.refresh();
     try {
       return await work({

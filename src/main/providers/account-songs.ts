@@ -279,7 +279,8 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   #heard(isThere: boolean): void {
     if (this.#isSilent === !isThere) return;
     this.#isSilent = !isThere;
-    this.#services.preparation.progressed();
+    // At once: whoever is called because of it is named by all screens.
+    this.#services.preparation.publish();
   }
 
   async #bring(versionId: string, report: Report): Promise<PreparationEnd> {

@@ -1,10 +1,12 @@
 import type { CommandOutcome } from '../../../domain/show/state.ts';
 
-/** No guest wants so much within so long, also in a full bar. */
-const MANY_CHANGES = 4;
+/** Hardly any guest wants so much within so long. */
+const MANY_CHANGES = 8;
 const MANY_WITHIN_MS = 30_000;
 /** Long enough for a phone far away to look at the show anew and ask again. */
 const TURNED_AWAY_MS = 5_000;
+/** Since his last change. Who only corrects himself again and again has his wish before his phone stops trying. */
+const LONGEST_WAIT_MS = 3_000;
 
 /**
  * Who asks for something has looked at the show before, and is turned away when it has changed meanwhile. A few who keep
@@ -18,7 +20,9 @@ export class GivingWay {
 
   /** `singerId`: of the guest who asks; null: he is about to join. */
   hasToWait(singerId: string | null, now: number): boolean {
-    return now - this.#turnedAwayAt < TURNED_AWAY_MS && this.#keepsChanging(singerId, now);
+    const changedAt = this.#changesOf(singerId).at(-1) ?? Number.NEGATIVE_INFINITY;
+    const isSoon = now - this.#turnedAwayAt < TURNED_AWAY_MS && now - changedAt < LONGEST_WAIT_MS;
+    return isSoon && this.#keepsChanging(singerId, now);
   }
 
   note(singerId: string | null, outcome: CommandOutcome, now: number): void {

@@ -204,7 +204,7 @@ test('who keeps changing the show lets those go first who are turned away becaus
   const tooLate = { ok: false, code: 'REVISION_CONFLICT' };
 
   const wish = ana.command({ versionId: 'version-1' });
-  for (let times = 0; times < 5; times += 1) expect(goAway(ben).ok).toBe(true);
+  for (let times = 0; times < 8; times += 1) expect(goAway(ben).ok).toBe(true);
   expect(room.submit(ana.session, wish)).toMatchObject(tooLate);
   expect(goAway(ben)).toMatchObject(tooLate);
   expect([ana.request(room, 'version-1'), goAway(ana)]).toMatchObject([{ ok: true }, { ok: true }]);
@@ -216,6 +216,21 @@ test('who keeps changing the show lets those go first who are turned away becaus
   expect(() => new Phone(trial).join(room, invitation, 'Eva', revision)).toThrow(JoinRevisionConflict);
   expect(goAway(ben)).toMatchObject(tooLate);
   expect(new Phone(trial).join(room, invitation, 'Eva').request(room, 'version-2').ok).toBe(true);
+});
+
+test('a guest who keeps correcting himself in a full bar has his wish before his phone gives up', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const ben = new Phone(trial).join(room, room.createInvitation(60_000), 'Ben');
+  const tooLate = ana.command({ versionId: 'version-1' });
+  const granted = [0];
+  for (let second = 1; second <= 40; second += 1) {
+    vi.advanceTimersByTime(1_000);
+    room.submit(ana.session, { ...tooLate, commandId: newSecret() });
+    if (room.setAvailability(ben.session, ben.command({ minutes: second })).ok) granted.push(second);
+  }
+  const waits = [...granted.slice(1), 41].map((second, index) => second - (granted[index] ?? 0));
+  expect(Math.max(...waits)).toBeLessThanOrEqual(3);
 });
 
 test('applause counts for who may still clap, and what broke can be tried again', async () => {

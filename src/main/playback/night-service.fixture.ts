@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Chance } from '../../../test/fixtures/chance.ts';
 import { karaokeProviders } from '../../bridges/karaoke-providers.ts';
@@ -28,16 +28,25 @@ export interface NightService {
   change(): Mood;
 }
 
+interface Listener {
+  /** This song was to begin, and may not be played. */
+  refuses(versionId: string): void;
+  /** Something about the account or the service is different, so that its songs may be tried again. */
+  changes(): void;
+}
+
 /** So long a service may keep somebody waiting who has set no time of his own. */
 const LONGEST_SILENCE_MS = 30_000;
 const UNAVAILABLE = 'The service doesn’t answer.';
-/** The number of a song that the service has lost: it never comes. */
+/** The numbers of songs that the service has lost, and never brings, and that it brings, and lets nobody play. */
 export const LOST_SONG = '404';
+export const REFUSED_SONG = '403';
 
 export function openNightService(
   { running, services }: RunningTrial,
   provider: Subscription,
   chance: Chance,
+  { refuses, changes }: Listener,
 ): NightService {
   let mood: Mood = 'well';
   let wellSince = Date.now();
@@ -56,7 +65,7 @@ export function openNightService(
   const account = new Account(running, new VaultKey(secretsInMemory()), provider, SIGNED_OUT, 'The account is left.');
   const attempt: Attempt<SignIn, typeof SIGNED_OUT> = {
     async work(signal) {
-      await answer(signal);
+      await answer(signal).finally(changes);
       return { signIn: { accountScope: 'scope', mayPlay: true, isRemembered: true }, status: {} };
     },
     failed: () => ({ message: UNAVAILABLE }),
@@ -87,7 +96,12 @@ export function openNightService(
       writeFileSync(path, path);
       return { path, fingerprint: createHash('sha256').update(path).digest('hex') };
     },
-    rightTo: async ({ media, signIn }) => (media ? { ended: signIn.ended } : 'The song is being prepared.'),
+    async rightTo({ versionId, media, signIn }) {
+      if (!media) return 'The song is being prepared.';
+      if (!basename(media.path).startsWith(REFUSED_SONG)) return { ended: signIn.ended };
+      refuses(versionId);
+      throw new Refusal(`The ${provider} subscription doesn’t include this song.`);
+    },
   });
   const subscription = new ProviderSubscription(running, {
     provider,
@@ -105,6 +119,7 @@ export function openNightService(
   const become = (next: Mood) => {
     const before = mood;
     mood = next;
+    changes();
     if (next === 'signed out') account.lose({ message: 'The service has ended the sign-in.' });
     // The host signs in again, or the session has to be renewed.
     else if (before === 'signed out' || !account.signIn || chance.below(4) === 0) void subscription.restore();

@@ -1,27 +1,21 @@
 import { execFile } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
-import { setTimeout as wait } from 'node:timers/promises';
-import { type Chance, chanceFrom } from '../../../test/fixtures/chance.ts';
+import { chanceFrom } from '../../../test/fixtures/chance.ts';
 import { startVirtualTime } from '../../../test/fixtures/virtual-time.ts';
-import { displayBridge } from '../../bridges/display-bridge.ts';
-import type { BumperCommand } from '../../bridges/display-sounds.ts';
 import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { isQueued } from '../../domain/show/request-status.ts';
 import type { QueueRequest } from '../../domain/show/state.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
-import type { AppWindow, Desktop } from '../../platform/platform.ts';
-import type { SingerDisplay } from '../displays/singer-display.ts';
+import type { Subscription } from '../preparation/media-folders.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
 import { singersOf } from '../show/song-media.ts';
-import { migrateShowSchema } from '../store/migration.ts';
-import { Store } from '../store/store.ts';
-import { LOST_SONG, openNightService } from './night-service.fixture.ts';
-import { type SongTrial, songTrial } from './song.fixture.ts';
+import { openNightDisk, openNightDrive, tellsOfFullDisk } from './night-disk.fixture.ts';
+import { openNightDisplay } from './night-display.fixture.ts';
+import { openNightJudge } from './night-judge.fixture.ts';
+import { LOST_SONG, openNightService, REFUSED_SONG } from './night-service.fixture.ts';
+import { songTrial } from './song.fixture.ts';
 
 /*
  * Whole karaoke nights in virtual time, each in a process of its own. Their rule: as long as one song can be sung, somebody
@@ -42,8 +36,18 @@ const FEWEST_READY = 3;
 /** In a short one guests come in their own time, and now and then nobody is there who can sing. */
 const QUEUED_AT_MOST = 4;
 
+/** Each guest has his songs in one place. Those of the last two can never be sung. */
+const KINDS = ['local', 'local', 'drive', 'karafun', 'partytyme', 'lost', 'refused'] as const;
+type Kind = (typeof KINDS)[number];
+/** After so many songs somebody comes and wishes for three at once. */
+const LATE_GUEST_AFTER = 12;
+
 /** After a trouble, a service's songs have to come, one after the other, before they can be expected to start. */
 const RECOVERY_MS = 6 * MINUTE_MS;
+/** A start that it has held up ends first, and its song lets others go first for a while. */
+const DRIVE_RECOVERY_MS = 2 * MINUTE_MS;
+/** At the end nobody is left who can sing: nobody is named then, or called again and again. */
+const QUIET_MS = 15 * MINUTE_MS;
 /** While nobody sings, for whoever could. */
 const LONGEST_WAIT_MS = MINUTE_MS;
 /** Without song and music, while somebody waits. */
@@ -75,26 +79,41 @@ const tellNight = (seed: number) =>
   });
 
 /**
- * Half of the nights have troubles, the others only hands. Half of each have a short queue. Gives what went wrong; null:
- * nothing.
+ * Half of the nights have troubles, and two in three have hands that touch the queue. Half of each have a short queue. Gives
+ * what went wrong; null: nothing.
  */
 async function playNight(seed: number): Promise<string | null> {
   const time = startVirtualTime();
   const chance = chanceFrom(seed + 1);
   const isShort = seed % 4 > 1;
+  const hasTroubles = seed % 2 === 1;
+  const hasHands = seed % 3 > 0;
   const trial = songTrial();
-  keepInMemory(trial);
+  const disk = openNightDisk(trial);
   const { running, services, perform } = trial;
+  const drive = openNightDrive(running);
   const tell = (event: string) => console.log(`${new Date(time.passed).toISOString().slice(11, 21)}  ${event}`);
   let fault: string | null = null;
   const fail = (sentence: string) => {
     fault ??= sentence;
   };
-  console.error = (error: unknown) => fail(`A fault was reported: ${error instanceof Error ? error.stack : error}`);
+  console.error = (error: unknown) => {
+    if (!tellsOfFullDisk(error)) fail(`A fault was reported: ${error instanceof Error ? error.stack : error}`);
+  };
 
+  const kindOf = ({ versionId }: QueueRequest) => versionId.replace(/-.*/, '') as Kind;
+  const isHopeless = (request: QueueRequest) => ['lost', 'refused'].includes(kindOf(request));
+  const judge = openNightJudge(trial, isHopeless, (request) => kindOf(request) === 'local', fail);
+  const listenTo = (provider: Subscription) => ({
+    refuses(versionId: string) {
+      tell(`  ${versionId} is refused`);
+      judge.refuses(versionId);
+    },
+    changes: () => judge.forgives(provider),
+  });
   const online = {
-    karafun: openNightService(trial, 'karafun', chance),
-    partytyme: openNightService(trial, 'partytyme', chance),
+    karafun: openNightService(trial, 'karafun', chance, listenTo('karafun')),
+    partytyme: openNightService(trial, 'partytyme', chance, listenTo('partytyme')),
   };
   const suppliers = { ...UNCONNECTED, karafun: online.karafun.songs, partytyme: online.partytyme.songs };
   services.preparation = createSongPreparation(running, services, suppliers);
@@ -103,7 +122,7 @@ async function playNight(seed: number): Promise<string | null> {
     hostSetupPending: false,
     autoBumperTrackId: 'waltz',
     pauseIntervalSeconds: chance.oneOf([0, 0, 5, 20]),
-    rotationMode: chance.oneOf(['singer', 'fifo']),
+    rotationMode: hasHands ? chance.oneOf(['singer', 'fifo']) : 'singer',
   });
 
   const queue = () => running.state.requests.filter(({ status }) => isQueued(status));
@@ -111,47 +130,70 @@ async function playNight(seed: number): Promise<string | null> {
     const request = byId.find(running.state.requests, id ?? '');
     return request ? `${singersOf(running.state, request)} (${request.versionId})` : 'nobody';
   };
-  const sourceOf = ({ versionId }: QueueRequest) => byId.find(running.state.versions, versionId)?.source;
-  const isLost = ({ versionId }: QueueRequest) => versionId.startsWith('lost');
   const isHere = (request: QueueRequest) =>
     turnObstacle(running.state, running.settings, Date.now(), NO_MISSING_SONGS, request) === null;
   const canSing = (request: QueueRequest) => {
-    const source = sourceOf(request);
-    if (!isHere(request) || isLost(request)) return false;
-    return !source || source.provider === 'youtube' || online[source.provider].wellForMs > RECOVERY_MS;
+    const kind = kindOf(request);
+    if (!isHere(request) || isHopeless(request)) return false;
+    if (kind === 'drive') return drive.wellForMs > DRIVE_RECOVERY_MS;
+    return kind === 'local' || (kind in online && online[kind as keyof typeof online].wellForMs > RECOVERY_MS);
   };
 
-  const asHost = (command: ShowCommand) => void running.perform(command, 'host');
+  const soon = (work: () => void) => void setTimeout(work, chance.below(90) * SECOND_MS);
+  /** While nothing can be saved, people try again. */
+  const whenSaved = (work: () => void): void => (disk.isFull ? soon(() => whenSaved(work)) : work());
+  const asHost = (command: ShowCommand) => whenSaved(() => void running.perform(command, 'host'));
   /** Guests save in a way of their own: who is next because of it comes later. */
-  const asGuest = (singerId: string, command: ShowCommand) => {
-    const { state, outcome } = running.apply(running.state, [{ actor: { role: 'singer', id: singerId }, command }]);
-    if (!outcome.ok) return;
-    running.store.save(state, []);
-    running.install(state, [command]);
-  };
+  const asGuest = (singerId: string, command: ShowCommand) =>
+    whenSaved(() => {
+      const { state, outcome } = running.apply(running.state, [{ actor: { role: 'singer', id: singerId }, command }]);
+      if (!outcome.ok) return;
+      running.store.save(state, []);
+      running.install(state, [command]);
+    });
 
   let wishes = 0;
-  const wish = (kind: string) => {
+  const kinds = new Map<string, Kind>();
+  const newGuest = (kind: Kind) => {
+    const singerId = `Guest ${kinds.size + 1}`;
+    kinds.set(singerId, kind);
+    perform({ type: 'addSinger', singer: { id: singerId, name: singerId } });
+    return singerId;
+  };
+  const wish = (singerId: string) => {
+    const kind = kinds.get(singerId) ?? 'local';
     wishes += 1;
-    const [id, singerId] = [`${kind}-${wishes}`, `Guest ${wishes}`];
-    const songId = kind === 'lost' ? LOST_SONG : String(wishes);
+    const id = `${kind}-${wishes}`;
+    const songId = { lost: LOST_SONG, refused: `${REFUSED_SONG}${wishes}` }[kind as string] ?? String(wishes);
     const source: StreamingSource =
       kind === 'partytyme'
         ? { provider: 'partytyme', catalog: 'consumer', videoId: songId }
         : { provider: 'karafun', catalog: 'catalog', songId };
-    const version = { id, title: id, artist: '', rating: 'clean', ...(kind !== 'local' && { source }) } as const;
-    perform({ type: 'addVersion', version }, { type: 'addSinger', singer: { id: singerId, name: singerId } });
+    const isFile = kind === 'local' || kind === 'drive';
+    const version = { id, title: id, artist: '', rating: 'clean', ...(!isFile && { source }) } as const;
+    perform({ type: 'addVersion', version });
     const media = running.store.media('v1');
-    if (kind === 'local' && media) running.store.save(running.state, [{ ...media, id }]);
+    if (isFile && media) {
+      const path = kind === 'drive' ? drive.song : media.path;
+      running.store.save(running.state, [{ ...media, id, path }]);
+    }
     asGuest(singerId, { type: 'request', requestId: id, singerId, versionId: id });
+    judge.wishes(id, singerId);
+  };
+  /** Somebody new, or one who has sung before. */
+  const wishForAny = () => {
+    const waiting = new Set(queue().map(({ singerId }) => singerId));
+    const regulars = running.state.singers.filter(({ id, archived }) => !archived && kinds.has(id) && !waiting.has(id));
+    const isNew = regulars.length === 0 || chance.below(3) === 0;
+    wish(isNew ? newGuest(chance.oneOf(KINDS)) : chance.oneOf(regulars).id);
   };
 
   const comeBack = (singerId: string) => asHost({ type: 'setSingerAvailability', singerId, minutes: 0 });
-  const soon = (work: () => void) => void setTimeout(work, chance.below(90) * SECOND_MS);
   const deeds: Record<string, (requestId: string, singerId: string) => void> = {
     'is moved': (requestId) => {
       const beforeRequestId = chance.oneOf([null, ...queue().map(({ id }) => id)]);
       asHost({ type: 'moveRequest', requestId, beforeRequestId });
+      for (const { singerId } of queue()) judge.touches(singerId);
     },
     'is promoted': (requestId) => asHost({ type: 'promoteRequest', requestId }),
     'is put on hold for a while': (_, singerId) => {
@@ -178,19 +220,21 @@ async function playNight(seed: number): Promise<string | null> {
   let changesOfNext = 0;
   let deedsInPause = 0;
   const act = () => {
-    if (isLate) return;
-    const wishForAny = () => wish(chance.oneOf(['local', 'karafun', 'karafun', 'partytyme', 'partytyme', 'lost']));
+    if (isLate || disk.isFull) return;
     if (isShort) {
       if (queue().length < QUEUED_AT_MOST && chance.below(6) === 0) wishForAny();
-      if (queue().length === 0) return;
     } else {
       while (queue().length < QUEUED) wishForAny();
-      while (queue().filter((request) => !sourceOf(request) && isHere(request)).length < FEWEST_READY) wish('local');
+      while (queue().filter((request) => kindOf(request) === 'local' && isHere(request)).length < FEWEST_READY) {
+        wish(newGuest('local'));
+      }
     }
+    if (queue().length === 0 || !hasHands) return;
     const { id, singerId } = chance.oneOf(queue());
     const deed = chance.oneOf(Object.keys(deeds));
     tell(`${nameOf(id)} ${deed}`);
     deedsInPause += 1;
+    judge.touches(singerId);
     deeds[deed]?.(id, singerId ?? '');
   };
   const actOnAndOn = () => {
@@ -202,28 +246,58 @@ async function playNight(seed: number): Promise<string | null> {
     tell(`${provider} is ${online[provider].change()}`);
     setTimeout(() => changeOnAndOn(provider), (10 + chance.below(150)) * SECOND_MS);
   };
+  /** They matter most while the next song starts. */
+  const troubles: Record<string, () => void> = {
+    'The singer display stands still': () => display.standStill((2 + chance.below(8)) * SECOND_MS),
+    'The disk is full': () => disk.fill((1 + chance.below(6)) * SECOND_MS),
+    'The drive hangs': () => drive.hang(chance.below(180) * SECOND_MS),
+  };
+  const trouble = () => {
+    if (isLate || !hasTroubles || chance.below(3) > 0) return;
+    const name = chance.oneOf(Object.keys(troubles));
+    tell(name);
+    troubles[name]?.();
+  };
+  const lateGuestComes = () =>
+    whenSaved(() => {
+      const guest = newGuest('local');
+      tell(`${guest} comes late, with three wishes`);
+      for (let song = 0; song < 3; song += 1) wish(guest);
+    });
   /** The last songs are sung in peace. */
   const endTroubles = () => {
     isLate = true;
     tell('It is late: all services are well, and everybody comes back.');
     for (const service of Object.values(online)) service.become('well');
     for (const { id, archived } of running.state.singers) if (!archived) comeBack(id);
+    whenSaved(() => {
+      wish(newGuest('refused'));
+      wish(newGuest('refused'));
+    });
   };
 
   let next: string | null = null;
-  await openDisplay(trial, chance, tell, {
+  const display = await openNightDisplay(trial, chance, {
+    tell,
     begins(requestId) {
       tell(`♪ ${nameOf(requestId)}`);
       if (sung.has(requestId)) fail(`${nameOf(requestId)} sings again.`);
+      const request = byId.find(running.state.requests, requestId);
+      if (request) judge.begins(request);
       sung.add(requestId);
       askedFor.clear();
       changesOfNext = 0;
       deedsInPause = 0;
+      if (sung.size % LATE_GUEST_AFTER === 0) lateGuestComes();
       if (sung.size === SONGS - QUEUED) endTroubles();
     },
     // A hand matters most while the next song starts.
-    ends: () => void setTimeout(act, chance.below(3 * SECOND_MS)),
+    ends() {
+      setTimeout(act, chance.below(3 * SECOND_MS));
+      setTimeout(trouble, chance.below(SECOND_MS));
+    },
     hears() {
+      judge.hears();
       const { stagedRequestId, playback } = running.state;
       if (stagedRequestId === next || playback) return;
       next = stagedRequestId;
@@ -235,6 +309,7 @@ async function playNight(seed: number): Promise<string | null> {
 
   /** As he was asked to, also when the song still can't start. */
   const pressPlay = async () => {
+    judge.forgives(null);
     const answer = await services.transportActions.playPause(() => true, true);
     tell(`  The host presses Play${answer.ok ? '' : `: ${answer.error}`}`);
   };
@@ -244,7 +319,7 @@ async function playNight(seed: number): Promise<string | null> {
     const isSung = running.state.playback !== null;
     const waiting = queue().find((request) => canSing(request) && !askedFor.has(request.id));
     const isAsked = queue().some(({ id }) => askedFor.has(id));
-    if (!isSung && !waiting && isAsked && chance.below(20) === 0) void pressPlay();
+    if (!isLate && !isSung && !waiting && isAsked && chance.below(20) === 0) void pressPlay();
     if (isSung || !waiting) sungAt = time.passed;
     if (isSung || services.bumperMusic.playing || queue().length === 0) heardAt = time.passed;
     if (waiting && time.passed - sungAt > LONGEST_WAIT_MS) fail(`Nobody sings, and ${nameOf(waiting.id)} could.`);
@@ -257,8 +332,9 @@ async function playNight(seed: number): Promise<string | null> {
   await time.run(() => fault !== null || running.state.playback !== null);
   setInterval(look, SECOND_MS);
   actOnAndOn();
-  if (seed % 2 === 1) for (const provider of ['karafun', 'partytyme'] as const) changeOnAndOn(provider);
+  if (hasTroubles) for (const provider of ['karafun', 'partytyme'] as const) changeOnAndOn(provider);
   let read = 0;
+  let quietSince: number | null = null;
   await time.run(() => {
     for (const { channel, values } of trial.told.slice(read)) {
       if (channel === 'host:show-notice') tell(`  The host reads: ${values[0]}`);
@@ -268,82 +344,12 @@ async function playNight(seed: number): Promise<string | null> {
       if (hasGivenUp && stagedRequestId !== null) askedFor.add(stagedRequestId);
     }
     read = trial.told.length;
-    const isOver = isLate && !running.state.playback && queue().every(isLost);
-    return fault !== null || isOver;
+    const isQuiet = isLate && !running.state.playback && queue().every(isHopeless);
+    quietSince = isQuiet ? (quietSince ?? time.passed) : null;
+    return fault !== null || (quietSince !== null && time.passed - quietSince > QUIET_MS);
   });
   trial.close();
   return fault;
-}
-
-/** Each save would wait for the disk. */
-function keepInMemory({ running, parts }: SongTrial): void {
-  const media = running.store.media('v1');
-  running.store.close();
-  const db = new DatabaseSync(':memory:');
-  migrateShowSchema(db);
-  parts.store = new Store(db);
-  running.store.save(running.state, media ? [media] : []);
-}
-
-interface Listener {
-  begins(requestId: string): void;
-  ends(): void;
-  /** After each change of the show. */
-  hears(): void;
-}
-
-/** The singer display: it plays what it is told to, and says how far it is. */
-async function openDisplay(
-  { running, parts, services }: SongTrial,
-  chance: Chance,
-  tell: (event: string) => void,
-  { begins, ends, hears }: Listener,
-): Promise<void> {
-  const answer = ({ id, action }: BumperCommand) => {
-    tell(action === 'start' ? '  music' : '  no music');
-    setTimeout(() => services.bumperMusic.hearAnswer({ id, ok: true }), 50 + chance.below(SECOND_MS));
-  };
-  const window: Partial<AppWindow> = {
-    send: (channel, command) => channel === displayBridge.onBumperCommand.channel && answer(command as BumperCommand),
-    sendRecord() {},
-  };
-  const ensureReady = () => wait(chance.below(500));
-  parts.display = { window, ready: true, ensureReady } as Partial<SingerDisplay> as SingerDisplay;
-  parts.desktop = { ...parts.desktop, serveMedia() {} } as Partial<Desktop> as Desktop;
-
-  const sing = async (generation: string) => {
-    const { follow } = services.songOnDisplay;
-    const length = 10 + chance.below(50);
-    for (let position = 0; position < length; position += 5) {
-      follow({ type: 'checkpoint', generation, position });
-      await wait(5 * SECOND_MS);
-      if (running.state.playback?.status !== 'paused') continue;
-      tell('  Its account is lost, and the host skips it.');
-      running.perform({ type: 'skip', generationId: generation, confirmed: true }, 'host');
-      break;
-    }
-    ends();
-    follow({ type: 'ended', generation, position: length });
-    await wait(chance.below(500));
-    follow({ type: 'silenced', generation });
-  };
-  let heard: string | null = null;
-  parts.publishDisplay = () => {
-    const { playback } = running.state;
-    if (playback && playback.generationId !== heard) {
-      heard = playback.generationId;
-      begins(playback.requestId);
-      void sing(heard);
-    }
-    hears();
-  };
-
-  Object.assign(running.application.facts, { resourcesFolder: running.profileFolder });
-  const tracks = [{ id: 'waltz', name: 'Waltz', path: '/waltz.mp3' }];
-  writeFileSync(join(running.profileFolder, 'bumper-tracks.json'), JSON.stringify(tracks));
-  services.bumperMusic.open();
-  services.bumperMusic.displayReady();
-  await services.bumperMusic.setOutputAvailable(true);
 }
 
 if (import.meta.main) {

@@ -1,115 +1,131 @@
 import { queueFromNext } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { isQueued } from '../../domain/show/request-status.ts';
 import { isHeld, requestAvailable } from '../../domain/show/singer-availability.ts';
 import type { QueueRequest } from '../../domain/show/state.ts';
+import type { Subscription } from '../preparation/media-folders.ts';
+import type { NightGuests } from './night-guests.fixture.ts';
 import type { SongTrial } from './song.fixture.ts';
 
 const SECOND_MS = 1_000;
 const MINUTE_MS = 60 * SECOND_MS;
 
-/** The screens need a moment, too. */
-const LONGEST_MISNAMING_MS = 2 * SECOND_MS;
-/** So long a song that was refused for its own sake stays refused, when nothing about it is different. */
-const REFUSED_MS = 9.5 * MINUTE_MS;
+/** While nobody sings, for whoever could. */
+const LONGEST_WAIT_MS = MINUTE_MS;
+/** Without song and music, while somebody waits. */
+const LONGEST_SILENCE_MS = 40 * SECOND_MS;
+/** Of the screens. */
+const LONGEST_ERROR_MS = 2 * SECOND_MS;
+/** So long a song stays refused, when nothing about it is different. */
+const SHORTEST_REFUSAL_MS = 9.5 * MINUTE_MS;
 
-/** Knows who may be called, and who may be named. */
+/** Knows the rules of a night, and says what breaks them. */
 export interface NightJudge {
-  wishes(requestId: string, singerId: string): void;
-  /** A hand was on this singer's turn: from here on nobody can say when it is. */
-  touches(singerId: string | null): void;
+  /** Somebody is called. */
   begins(request: QueueRequest): void;
-  /** After each change of the screens. */
+  /** The screens tell something new. */
   hears(): void;
+  /** Each second. `askedFor`: the songs that wait for the host's Play. */
+  looks(askedFor: ReadonlySet<string>): void;
+  /** This song was to begin, and may not be played. */
   refuses(versionId: string): void;
-  /** The songs that were refused may be tried again. */
-  forgives(provider: string | null): void;
+  /** Refused songs may be tried again. Null: those of every provider. */
+  forgives(provider: Subscription | null): void;
 }
 
-interface Guest {
+/** Somebody who has his turns in order. */
+interface Regular {
   readonly cameAt: number;
-  /** When his songs began, the last one first. */
+  /** The last song first. */
   readonly sangAt: number[];
-  /** All his songs lie on this computer, and nobody has touched his turns. */
-  isOrdinary: boolean;
 }
 
 export function openNightJudge(
   { running, services }: SongTrial,
-  /** It can be brought back by the host alone. */
-  isHopeless: (request: QueueRequest) => boolean,
-  isLocal: (request: QueueRequest) => boolean,
+  guests: NightGuests,
   fail: (sentence: string) => void,
 ): NightJudge {
-  const guests = new Map<string, Guest>();
+  const { nameOf } = guests;
+
   const wishedAt = new Map<string, number>();
-  const refusedAt = new Map<string, number>();
+  /** Null: his songs aren't always ready, or he came while an earlier round was open. */
+  const regulars = new Map<string | null, Regular | null>();
+  const regular = (singerId: string | null) =>
+    singerId !== null && guests.isUntouched(singerId) ? regulars.get(singerId) : null;
   let lastRound = 0;
-  let named: { readonly id: string | null; readonly since: number } = { id: null, since: Date.now() };
 
-  const queue = () => running.state.requests.filter(({ status }) => isQueued(status));
-  const nameOf = (id: string | null) => byId.find(running.state.requests, id ?? '')?.singerId ?? 'nobody';
-
-  /** Others pass by somebody who comes back by himself: his round stays open, and who comes late has a turn in it. */
-  const isRoundOpen = () => {
-    const { state } = running;
-    return queue().some((request) => {
-      if ((request.round ?? 0) >= lastRound || isHopeless(request) || isHeld(state, request.singerId ?? ''))
+  /** Others pass by somebody who comes back by himself: whoever comes late still has a turn in his round. */
+  const isEarlierRoundOpen = () =>
+    guests.queue.some((request) => {
+      const { singerId, round } = request;
+      if ((round ?? 0) >= lastRound || guests.isHopeless(request) || isHeld(running.state, singerId ?? ''))
         return false;
-      return !isLocal(request) || !requestAvailable(state, request, Date.now());
+      return guests.kindOf(request) !== 'local' || !requestAvailable(running.state, request, Date.now());
     });
-  };
 
-  /** Nobody sings twice while somebody else waits all the time for a turn that he can take. */
-  const judgeTurn = ({ singerId }: QueueRequest) => {
-    const singer = guests.get(singerId ?? '');
-    const last = singer?.sangAt[0];
-    if (!singer?.isOrdinary || last === undefined || running.settings.rotationMode !== 'singer') return;
-    const before = singer.sangAt[1] ?? singer.cameAt;
-    for (const request of queue()) {
-      const other = guests.get(request.singerId ?? '');
-      if (request.singerId === singerId || !other?.isOrdinary) continue;
-      const hasWaited = (wishedAt.get(request.id) ?? Number.POSITIVE_INFINITY) < last;
-      if (hasWaited && (other.sangAt[0] ?? 0) < before) {
-        fail(`${singerId} sings twice while ${request.singerId} waits for his turn.`);
-      }
+  const noteWishes = () => {
+    for (const request of guests.queue) {
+      const { id, singerId } = request;
+      if (wishedAt.has(id)) continue;
+      wishedAt.set(id, Date.now());
+      const known = regulars.get(singerId) ?? { cameAt: Date.now(), sangAt: [] };
+      const isRegular = regulars.get(singerId) !== null && guests.kindOf(request) === 'local' && !isEarlierRoundOpen();
+      regulars.set(singerId, isRegular ? known : null);
     }
   };
 
+  /** Nobody sings twice while somebody else could have his turn. */
+  const judgeTurn = ({ singerId }: QueueRequest) => {
+    const singer = regular(singerId);
+    const [last, before = singer?.cameAt ?? 0] = singer?.sangAt ?? [];
+    if (last === undefined || running.settings.rotationMode !== 'singer') return;
+    for (const { id, singerId: otherId } of guests.queue) {
+      const other = otherId === singerId ? null : regular(otherId);
+      if (!other || (wishedAt.get(id) ?? last) >= last || (other.sangAt[0] ?? 0) > before) continue;
+      fail(`${singerId} sings twice, and ${otherId} could have his turn.`);
+    }
+  };
+
+  const refusedAt = new Map<string, number>();
+  const sinceRefusal = (versionId: string) => Date.now() - (refusedAt.get(versionId) ?? Number.NEGATIVE_INFINITY);
+
+  /** Whom the screens name as the next. */
+  let named: { readonly request: QueueRequest | undefined; readonly since: number } = {
+    request: undefined,
+    since: Date.now(),
+  };
+
+  let [heardAt, sungAt] = [Date.now(), Date.now()];
   return {
-    wishes(requestId, singerId) {
-      const request = byId.find(running.state.requests, requestId);
-      if (!request) return;
-      wishedAt.set(requestId, Date.now());
-      const guest = guests.get(singerId) ?? { cameAt: Date.now(), sangAt: [], isOrdinary: true };
-      guest.isOrdinary &&= isLocal(request) && !isRoundOpen();
-      guests.set(singerId, guest);
-    },
-    touches(singerId) {
-      const guest = guests.get(singerId ?? '');
-      if (guest) guest.isOrdinary = false;
-    },
     begins(request) {
       judgeTurn(request);
       lastRound = Math.max(lastRound, request.round ?? 0);
-      guests.get(request.singerId ?? '')?.sangAt.unshift(Date.now());
-      const misnamedMs = Date.now() - named.since;
-      if (named.id !== request.id && misnamedMs > LONGEST_MISNAMING_MS) {
-        const seconds = Math.round(misnamedMs / SECOND_MS);
-        fail(`${request.singerId} is called, and the screens have named ${nameOf(named.id)} for ${seconds} s.`);
-      }
+      regulars.get(request.singerId)?.sangAt.unshift(Date.now());
+      const errorMs = named.request?.id === request.id ? 0 : Date.now() - named.since;
+      if (errorMs <= LONGEST_ERROR_MS) return;
+      const other = nameOf(named.request?.id ?? null);
+      fail(`${nameOf(request.id)} is called. The screens have named ${other} for ${errorMs / SECOND_MS} s.`);
     },
     hears() {
+      noteWishes();
       const { state, settings } = running;
-      const next = queueFromNext(state, settings, Date.now(), services.preparation.missingSongs)[0];
-      if (next?.id !== named.id) named = { id: next?.id ?? null, since: Date.now() };
-      const refused = refusedAt.get(next?.versionId ?? '') ?? Number.POSITIVE_INFINITY;
-      if (Date.now() - refused > LONGEST_MISNAMING_MS)
-        fail(`The screens name ${nameOf(named.id)}, whose song was refused.`);
+      const [next] = queueFromNext(state, settings, Date.now(), services.preparation.missingSongs);
+      if (next?.id !== named.request?.id) named = { request: next, since: Date.now() };
+    },
+    looks(askedFor) {
+      const now = Date.now();
+      const isSung = running.state.playback !== null;
+      const waiting = guests.queue.find((request) => guests.canSing(request) && !askedFor.has(request.id));
+      if (isSung || !waiting) sungAt = now;
+      if (isSung || services.bumperMusic.playing || guests.queue.length === 0) heardAt = now;
+      if (waiting && now - sungAt > LONGEST_WAIT_MS) fail(`Nobody sings, and ${nameOf(waiting.id)} could.`);
+      if (now - heardAt > LONGEST_SILENCE_MS) fail('The room is silent.');
+      const refusedFor = sinceRefusal(named.request?.versionId ?? '');
+      if (named.request && refusedFor > LONGEST_ERROR_MS && refusedFor < SHORTEST_REFUSAL_MS) {
+        fail(`The screens name ${nameOf(named.request.id)}, whose song was refused.`);
+      }
     },
     refuses(versionId) {
-      const last = refusedAt.get(versionId);
-      if (last !== undefined && Date.now() - last < REFUSED_MS) fail(`${versionId} was refused, and is tried again.`);
+      if (sinceRefusal(versionId) < SHORTEST_REFUSAL_MS) fail(`${versionId} was refused, and is tried again.`);
       refusedAt.set(versionId, Date.now());
     },
     forgives(provider) {

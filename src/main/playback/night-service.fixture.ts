@@ -38,9 +38,10 @@ interface Listener {
 /** So long a service may keep somebody waiting who has set no time of his own. */
 const LONGEST_SILENCE_MS = 30_000;
 const UNAVAILABLE = 'The service doesn’t answer.';
-/** The numbers of songs that the service has lost, and never brings, and that it brings, and lets nobody play. */
-export const LOST_SONG = '404';
-export const REFUSED_SONG = '403';
+/** The number of a song that the service has lost: it never comes. */
+export const LOST_SONG = '990404';
+/** So begin the numbers of songs that come, and may not be played. */
+export const REFUSED_SONG = '990403';
 
 export function openNightService(
   { running, services }: RunningTrial,

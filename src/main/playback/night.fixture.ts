@@ -1,26 +1,22 @@
 import { execFile } from 'node:child_process';
 import { chanceFrom } from '../../../test/fixtures/chance.ts';
 import { startVirtualTime } from '../../../test/fixtures/virtual-time.ts';
-import { NO_MISSING_SONGS, turnObstacle } from '../../domain/show/coming-up.ts';
-import type { ShowCommand } from '../../domain/show/commands.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
-import { isQueued } from '../../domain/show/request-status.ts';
-import type { QueueRequest } from '../../domain/show/state.ts';
-import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import type { Subscription } from '../preparation/media-folders.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
 import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
-import { singersOf } from '../show/song-media.ts';
 import { openNightDisk, openNightDrive, tellsOfFullDisk } from './night-disk.fixture.ts';
 import { openNightDisplay } from './night-display.fixture.ts';
-import { openNightJudge } from './night-judge.fixture.ts';
-import { LOST_SONG, openNightService, REFUSED_SONG } from './night-service.fixture.ts';
+import { openNightGuests, QUEUED } from './night-guests.fixture.ts';
+import { type NightJudge, openNightJudge } from './night-judge.fixture.ts';
+import { openNightService } from './night-service.fixture.ts';
 import { songTrial } from './song.fixture.ts';
 
 /*
- * Whole karaoke nights in virtual time, each in a process of its own. Their rule: as long as one song can be sung, somebody
+ * Whole karaoke nights in virtual time, each in a process of its own. Their rules: as long as one song can be sung, somebody
  * sings or will soon, and until then music plays. The host presses Play once, and again only for a song that he was asked
- * for while nobody else can sing. Whoever stays in the queue sings once.
+ * for while nobody else can sing. Whoever stays in the queue sings once for each wish, in a fair turn, and is the one whom
+ * the screens have named. A song that was refused is left alone.
  *
  * To see all of one night: `node src/main/playback/night.fixture.ts SEED`.
  */
@@ -29,29 +25,11 @@ const SECOND_MS = 1_000;
 const MINUTE_MS = 60 * SECOND_MS;
 
 const SONGS = 40;
-/** The queue is kept as long as this, … */
-const QUEUED = 8;
-/** … and so many of them can always sing, whatever services do: nothing is left that would need the host. */
-const FEWEST_READY = 3;
-/** In a short one guests come in their own time, and now and then nobody is there who can sing. */
-const QUEUED_AT_MOST = 4;
-
-/** Each guest has his songs in one place. Those of the last two can never be sung. */
-const KINDS = ['local', 'local', 'drive', 'karafun', 'partytyme', 'lost', 'refused'] as const;
-type Kind = (typeof KINDS)[number];
 /** After so many songs somebody comes and wishes for three at once. */
 const LATE_GUEST_AFTER = 12;
+/** At the end nobody is left who can sing. */
+const LAST_REST_MS = 15 * MINUTE_MS;
 
-/** After a trouble, a service's songs have to come, one after the other, before they can be expected to start. */
-const RECOVERY_MS = 6 * MINUTE_MS;
-/** A start that it has held up ends first, and its song lets others go first for a while. */
-const DRIVE_RECOVERY_MS = 2 * MINUTE_MS;
-/** At the end nobody is left who can sing: nobody is named then, or called again and again. */
-const QUIET_MS = 15 * MINUTE_MS;
-/** While nobody sings, for whoever could. */
-const LONGEST_WAIT_MS = MINUTE_MS;
-/** Without song and music, while somebody waits. */
-const LONGEST_SILENCE_MS = 40 * SECOND_MS;
 /** So often another one may become the next in one pause, beside what hands do. */
 const MOST_CHANGES = 20;
 const MOST_CHANGES_BY_HAND = 3;
@@ -79,19 +57,17 @@ const tellNight = (seed: number) =>
   });
 
 /**
- * Half of the nights have troubles, and two in three have hands that touch the queue. Half of each have a short queue. Gives
- * what went wrong; null: nothing.
+ * Half of the nights have troubles, and in two of three hands touch the queue. Half of each have a short queue. Gives what
+ * went wrong; null: nothing.
  */
 async function playNight(seed: number): Promise<string | null> {
   const time = startVirtualTime();
   const chance = chanceFrom(seed + 1);
-  const isShort = seed % 4 > 1;
   const hasTroubles = seed % 2 === 1;
   const hasHands = seed % 3 > 0;
+  const hasShortQueue = seed % 4 > 1;
   const trial = songTrial();
-  const disk = openNightDisk(trial);
-  const { running, services, perform } = trial;
-  const drive = openNightDrive(running);
+  const { running, services } = trial;
   const tell = (event: string) => console.log(`${new Date(time.passed).toISOString().slice(11, 21)}  ${event}`);
   let fault: string | null = null;
   const fail = (sentence: string) => {
@@ -101,20 +77,18 @@ async function playNight(seed: number): Promise<string | null> {
     if (!tellsOfFullDisk(error)) fail(`A fault was reported: ${error instanceof Error ? error.stack : error}`);
   };
 
-  const kindOf = ({ versionId }: QueueRequest) => versionId.replace(/-.*/, '') as Kind;
-  const isHopeless = (request: QueueRequest) => ['lost', 'refused'].includes(kindOf(request));
-  const judge = openNightJudge(trial, isHopeless, (request) => kindOf(request) === 'local', fail);
-  const listenTo = (provider: Subscription) => ({
-    refuses(versionId: string) {
-      tell(`  ${versionId} is refused`);
-      judge.refuses(versionId);
-    },
-    changes: () => judge.forgives(provider),
-  });
-  const online = {
-    karafun: openNightService(trial, 'karafun', chance, listenTo('karafun')),
-    partytyme: openNightService(trial, 'partytyme', chance, listenTo('partytyme')),
-  };
+  const openService = (provider: Subscription) =>
+    openNightService(trial, provider, chance, {
+      refuses(versionId) {
+        tell(`  ${versionId} is refused`);
+        judge.refuses(versionId);
+      },
+      changes: () => judge.forgives(provider),
+    });
+  const online = { karafun: openService('karafun'), partytyme: openService('partytyme') };
+  const place = { disk: openNightDisk(trial), drive: openNightDrive(running), online };
+  const guests = openNightGuests(trial, place, chance, hasShortQueue, tell);
+  const judge: NightJudge = openNightJudge(trial, guests, fail);
   const suppliers = { ...UNCONNECTED, karafun: online.karafun.songs, partytyme: online.partytyme.songs };
   services.preparation = createSongPreparation(running, services, suppliers);
   running.writeSettings({
@@ -125,94 +99,6 @@ async function playNight(seed: number): Promise<string | null> {
     rotationMode: hasHands ? chance.oneOf(['singer', 'fifo']) : 'singer',
   });
 
-  const queue = () => running.state.requests.filter(({ status }) => isQueued(status));
-  const nameOf = (id: string | null) => {
-    const request = byId.find(running.state.requests, id ?? '');
-    return request ? `${singersOf(running.state, request)} (${request.versionId})` : 'nobody';
-  };
-  const isHere = (request: QueueRequest) =>
-    turnObstacle(running.state, running.settings, Date.now(), NO_MISSING_SONGS, request) === null;
-  const canSing = (request: QueueRequest) => {
-    const kind = kindOf(request);
-    if (!isHere(request) || isHopeless(request)) return false;
-    if (kind === 'drive') return drive.wellForMs > DRIVE_RECOVERY_MS;
-    return kind === 'local' || (kind in online && online[kind as keyof typeof online].wellForMs > RECOVERY_MS);
-  };
-
-  const soon = (work: () => void) => void setTimeout(work, chance.below(90) * SECOND_MS);
-  /** While nothing can be saved, people try again. */
-  const whenSaved = (work: () => void): void => (disk.isFull ? soon(() => whenSaved(work)) : work());
-  const asHost = (command: ShowCommand) => whenSaved(() => void running.perform(command, 'host'));
-  /** Guests save in a way of their own: who is next because of it comes later. */
-  const asGuest = (singerId: string, command: ShowCommand) =>
-    whenSaved(() => {
-      const { state, outcome } = running.apply(running.state, [{ actor: { role: 'singer', id: singerId }, command }]);
-      if (!outcome.ok) return;
-      running.store.save(state, []);
-      running.install(state, [command]);
-    });
-
-  let wishes = 0;
-  const kinds = new Map<string, Kind>();
-  const newGuest = (kind: Kind) => {
-    const singerId = `Guest ${kinds.size + 1}`;
-    kinds.set(singerId, kind);
-    perform({ type: 'addSinger', singer: { id: singerId, name: singerId } });
-    return singerId;
-  };
-  const wish = (singerId: string) => {
-    const kind = kinds.get(singerId) ?? 'local';
-    wishes += 1;
-    const id = `${kind}-${wishes}`;
-    const songId = { lost: LOST_SONG, refused: `${REFUSED_SONG}${wishes}` }[kind as string] ?? String(wishes);
-    const source: StreamingSource =
-      kind === 'partytyme'
-        ? { provider: 'partytyme', catalog: 'consumer', videoId: songId }
-        : { provider: 'karafun', catalog: 'catalog', songId };
-    const isFile = kind === 'local' || kind === 'drive';
-    const version = { id, title: id, artist: '', rating: 'clean', ...(!isFile && { source }) } as const;
-    perform({ type: 'addVersion', version });
-    const media = running.store.media('v1');
-    if (isFile && media) {
-      const path = kind === 'drive' ? drive.song : media.path;
-      running.store.save(running.state, [{ ...media, id, path }]);
-    }
-    asGuest(singerId, { type: 'request', requestId: id, singerId, versionId: id });
-    judge.wishes(id, singerId);
-  };
-  /** Somebody new, or one who has sung before. */
-  const wishForAny = () => {
-    const waiting = new Set(queue().map(({ singerId }) => singerId));
-    const regulars = running.state.singers.filter(({ id, archived }) => !archived && kinds.has(id) && !waiting.has(id));
-    const isNew = regulars.length === 0 || chance.below(3) === 0;
-    wish(isNew ? newGuest(chance.oneOf(KINDS)) : chance.oneOf(regulars).id);
-  };
-
-  const comeBack = (singerId: string) => asHost({ type: 'setSingerAvailability', singerId, minutes: 0 });
-  const deeds: Record<string, (requestId: string, singerId: string) => void> = {
-    'is moved': (requestId) => {
-      const beforeRequestId = chance.oneOf([null, ...queue().map(({ id }) => id)]);
-      asHost({ type: 'moveRequest', requestId, beforeRequestId });
-      for (const { singerId } of queue()) judge.touches(singerId);
-    },
-    'is promoted': (requestId) => asHost({ type: 'promoteRequest', requestId }),
-    'is put on hold for a while': (_, singerId) => {
-      asHost({ type: 'holdSinger', singerId });
-      soon(() => comeBack(singerId));
-    },
-    'is sent away': (_, singerId) =>
-      asHost({ type: 'setSingerAvailability', singerId, minutes: 1 + chance.below(3), releaseStaged: true }),
-    'is removed': (requestId, singerId) => {
-      asHost({ type: 'removeRequest', requestId });
-      asHost({ type: 'removeSinger', singerId });
-    },
-    withdraws: (requestId, singerId) => asGuest(singerId, { type: 'withdrawRequest', requestId }),
-    'goes away for a while': (_, singerId) => {
-      asGuest(singerId, { type: 'setSingerAvailability', singerId, minutes: 1 + chance.below(3) });
-      soon(() => asGuest(singerId, { type: 'setSingerAvailability', singerId, minutes: 0 }));
-    },
-  };
-
   const sung = new Set<string>();
   /** The songs that the host was asked for since the last one. */
   const askedFor = new Set<string>();
@@ -220,37 +106,26 @@ async function playNight(seed: number): Promise<string | null> {
   let changesOfNext = 0;
   let deedsInPause = 0;
   const act = () => {
-    if (isLate || disk.isFull) return;
-    if (isShort) {
-      if (queue().length < QUEUED_AT_MOST && chance.below(6) === 0) wishForAny();
-    } else {
-      while (queue().length < QUEUED) wishForAny();
-      while (queue().filter((request) => kindOf(request) === 'local' && isHere(request)).length < FEWEST_READY) {
-        wish(newGuest('local'));
-      }
-    }
-    if (queue().length === 0 || !hasHands) return;
-    const { id, singerId } = chance.oneOf(queue());
-    const deed = chance.oneOf(Object.keys(deeds));
-    tell(`${nameOf(id)} ${deed}`);
+    if (isLate) return;
+    guests.wish();
+    if (!hasHands) return;
     deedsInPause += 1;
-    judge.touches(singerId);
-    deeds[deed]?.(id, singerId ?? '');
+    guests.touch();
   };
   const actOnAndOn = () => {
     act();
     setTimeout(actOnAndOn, chance.below(8 * SECOND_MS));
   };
-  const changeOnAndOn = (provider: keyof typeof online) => {
+  const changeOnAndOn = (provider: Subscription) => {
     if (isLate) return;
     tell(`${provider} is ${online[provider].change()}`);
     setTimeout(() => changeOnAndOn(provider), (10 + chance.below(150)) * SECOND_MS);
   };
   /** They matter most while the next song starts. */
   const troubles: Record<string, () => void> = {
-    'The singer display stands still': () => display.standStill((2 + chance.below(8)) * SECOND_MS),
-    'The disk is full': () => disk.fill((1 + chance.below(6)) * SECOND_MS),
-    'The drive hangs': () => drive.hang(chance.below(180) * SECOND_MS),
+    'The singer display stands still.': () => display.standStill((2 + chance.below(8)) * SECOND_MS),
+    'The disk is full.': () => place.disk.fill((1 + chance.below(6)) * SECOND_MS),
+    'The drive hangs.': () => place.drive.hang(chance.below(180) * SECOND_MS),
   };
   const trouble = () => {
     if (isLate || !hasTroubles || chance.below(3) > 0) return;
@@ -258,41 +133,31 @@ async function playNight(seed: number): Promise<string | null> {
     tell(name);
     troubles[name]?.();
   };
-  const lateGuestComes = () =>
-    whenSaved(() => {
-      const guest = newGuest('local');
-      tell(`${guest} comes late, with three wishes`);
-      for (let song = 0; song < 3; song += 1) wish(guest);
-    });
   /** The last songs are sung in peace. */
   const endTroubles = () => {
     isLate = true;
     tell('It is late: all services are well, and everybody comes back.');
     for (const service of Object.values(online)) service.become('well');
-    for (const { id, archived } of running.state.singers) if (!archived) comeBack(id);
-    whenSaved(() => {
-      wish(newGuest('refused'));
-      wish(newGuest('refused'));
-    });
+    guests.endNight();
   };
 
   let next: string | null = null;
   const display = await openNightDisplay(trial, chance, {
     tell,
     begins(requestId) {
-      tell(`♪ ${nameOf(requestId)}`);
-      if (sung.has(requestId)) fail(`${nameOf(requestId)} sings again.`);
+      tell(`♪ ${guests.nameOf(requestId)}`);
+      if (sung.has(requestId)) fail(`${guests.nameOf(requestId)} sings again.`);
       const request = byId.find(running.state.requests, requestId);
       if (request) judge.begins(request);
       sung.add(requestId);
       askedFor.clear();
       changesOfNext = 0;
       deedsInPause = 0;
-      if (sung.size % LATE_GUEST_AFTER === 0) lateGuestComes();
+      if (sung.size % LATE_GUEST_AFTER === 0) guests.wishThrice();
       if (sung.size === SONGS - QUEUED) endTroubles();
     },
-    // A hand matters most while the next song starts.
     ends() {
+      // A hand matters most while the next song starts.
       setTimeout(act, chance.below(3 * SECOND_MS));
       setTimeout(trouble, chance.below(SECOND_MS));
     },
@@ -302,7 +167,7 @@ async function playNight(seed: number): Promise<string | null> {
       if (stagedRequestId === next || playback) return;
       next = stagedRequestId;
       changesOfNext += 1;
-      tell(`  next: ${nameOf(next)}`);
+      tell(`  next: ${guests.nameOf(next)}`);
       if (changesOfNext > MOST_CHANGES + MOST_CHANGES_BY_HAND * deedsInPause) fail('The next one changes without end.');
     },
   });
@@ -313,17 +178,12 @@ async function playNight(seed: number): Promise<string | null> {
     const answer = await services.transportActions.playPause(() => true, true);
     tell(`  The host presses Play${answer.ok ? '' : `: ${answer.error}`}`);
   };
-
-  let [heardAt, sungAt] = [0, 0];
   const look = () => {
-    const isSung = running.state.playback !== null;
-    const waiting = queue().find((request) => canSing(request) && !askedFor.has(request.id));
-    const isAsked = queue().some(({ id }) => askedFor.has(id));
-    if (!isLate && !isSung && !waiting && isAsked && chance.below(20) === 0) void pressPlay();
-    if (isSung || !waiting) sungAt = time.passed;
-    if (isSung || services.bumperMusic.playing || queue().length === 0) heardAt = time.passed;
-    if (waiting && time.passed - sungAt > LONGEST_WAIT_MS) fail(`Nobody sings, and ${nameOf(waiting.id)} could.`);
-    if (time.passed - heardAt > LONGEST_SILENCE_MS) fail('The room is silent.');
+    judge.looks(askedFor);
+    const isAsked = guests.queue.some(({ id }) => askedFor.has(id));
+    const canOthersSing = guests.queue.some((request) => guests.canSing(request) && !askedFor.has(request.id));
+    const mayPress = isAsked && !canOthersSing && !running.state.playback && !isLate;
+    if (mayPress && chance.below(20) === 0) void pressPlay();
   };
 
   for (const service of Object.values(online)) service.become('well');
@@ -334,7 +194,7 @@ async function playNight(seed: number): Promise<string | null> {
   actOnAndOn();
   if (hasTroubles) for (const provider of ['karafun', 'partytyme'] as const) changeOnAndOn(provider);
   let read = 0;
-  let quietSince: number | null = null;
+  let restsSince: number | null = null;
   await time.run(() => {
     for (const { channel, values } of trial.told.slice(read)) {
       if (channel === 'host:show-notice') tell(`  The host reads: ${values[0]}`);
@@ -344,9 +204,9 @@ async function playNight(seed: number): Promise<string | null> {
       if (hasGivenUp && stagedRequestId !== null) askedFor.add(stagedRequestId);
     }
     read = trial.told.length;
-    const isQuiet = isLate && !running.state.playback && queue().every(isHopeless);
-    quietSince = isQuiet ? (quietSince ?? time.passed) : null;
-    return fault !== null || (quietSince !== null && time.passed - quietSince > QUIET_MS);
+    const isRest = isLate && !running.state.playback && guests.queue.every(guests.isHopeless);
+    restsSince = isRest ? (restsSince ?? time.passed) : null;
+    return fault !== null || (restsSince !== null && time.passed - restsSince > LAST_REST_MS);
   });
   trial.close();
   return fault;

@@ -14,7 +14,7 @@ import type { SongTrial } from './song.fixture.ts';
 const SECOND_MS = 1_000;
 const MINUTE_MS = 60 * SECOND_MS;
 
-/** The queue is kept as long as this, … */
+/** So many with a song that can be sung are kept in the queue, … */
 export const QUEUED = 8;
 /** … and so many of them can always sing, whatever services do: nothing is left that would need the host. */
 const FEWEST_READY = 3;
@@ -162,11 +162,12 @@ export function openNightGuests(
     isUntouched: (singerId) => !touched.has(singerId),
     wish() {
       if (disk.isFull) return;
+      const hopeful = () => queue().filter((request) => !isHopeless(request)).length;
       if (hasShortQueue) {
-        if (queue().length < QUEUED_AT_MOST && chance.below(6) === 0) wishAsAny();
+        if (hopeful() < QUEUED_AT_MOST && chance.below(6) === 0) wishAsAny();
         return;
       }
-      while (queue().length < QUEUED) wishAsAny();
+      while (hopeful() < QUEUED) wishAsAny();
       const isReady = (request: QueueRequest) => kindOf(request) === 'local' && isHere(request);
       while (queue().filter(isReady).length < FEWEST_READY) wishAs(newGuest('local'));
     },

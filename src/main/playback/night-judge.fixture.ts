@@ -1,4 +1,4 @@
-import { queueFromNext } from '../../domain/show/coming-up.ts';
+import { firstFreeTurn, nextTurn } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { isHeld, requestAvailable } from '../../domain/show/singer-availability.ts';
 import type { QueueRequest } from '../../domain/show/state.ts';
@@ -107,8 +107,8 @@ export function openNightJudge(
     },
     hears() {
       noteWishes();
-      const { state, settings } = running;
-      const [next] = queueFromNext(state, settings, Date.now(), services.preparation.missingSongs);
+      const given = [running.state, running.settings, Date.now(), services.preparation.missingSongs] as const;
+      const next = nextTurn(...given) ?? firstFreeTurn(...given);
       if (next?.id !== named.request?.id) named = { request: next, since: Date.now() };
     },
     looks(askedFor) {

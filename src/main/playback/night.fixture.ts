@@ -183,7 +183,7 @@ async function playNight(seed: number): Promise<string | null> {
     const isAsked = guests.queue.some(({ id }) => askedFor.has(id));
     const canOthersSing = guests.queue.some((request) => guests.canSing(request) && !askedFor.has(request.id));
     const mayPress = isAsked && !canOthersSing && !running.state.playback && !isLate;
-    if (mayPress && chance.below(20) === 0) void pressPlay();
+    if (mayPress && chance.below(60) === 0) void pressPlay();
   };
 
   for (const service of Object.values(online)) service.become('well');

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import promises from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
@@ -51,6 +51,7 @@ export interface NightDrive {
   /** For so long its song could start. 0: it can't. */
   readonly wellForMs: number;
   hang(ms: number): void;
+  unplug(ms: number): void;
 }
 
 /** Takes the place of this process's file functions for good, as far as they reach the drive. */
@@ -60,6 +61,7 @@ export function openNightDrive(running: SongTrial['running']): NightDrive {
   mkdirSync(folder);
   writeFileSync(song, SONG_CONTENT);
   let answersAt = Date.now();
+  let backAt = Date.now();
   const answers = async (path: unknown) => {
     while (String(path).startsWith(folder) && Date.now() < answersAt) await wait(answersAt - Date.now());
   };
@@ -85,10 +87,17 @@ export function openNightDrive(running: SongTrial['running']): NightDrive {
   return {
     song,
     get wellForMs() {
-      return Math.max(0, Date.now() - answersAt);
+      return Math.max(0, Date.now() - Math.max(answersAt, backAt));
     },
     hang(ms) {
       answersAt = Date.now() + ms;
+    },
+    unplug(ms) {
+      const away = `${folder} away`;
+      if (existsSync(away)) return;
+      backAt = Date.now() + ms;
+      renameSync(folder, away);
+      setTimeout(() => renameSync(away, folder), ms);
     },
   };
 }

@@ -24,6 +24,8 @@ export interface NightJudge {
   begins(request: QueueRequest): void;
   /** The screens tell something new. */
   hears(): void;
+  /** The host has stopped the music: it stays off until another song is over. */
+  hearsHost(): void;
   /** Each second. `askedFor`: the songs that wait for the host's Play. */
   looks(askedFor: ReadonlySet<string>): void;
   /** This song was to begin, and may not be played. */
@@ -95,8 +97,10 @@ export function openNightJudge(
   };
 
   let [heardAt, sungAt] = [Date.now(), Date.now()];
+  let isHostHeard = false;
   return {
     begins(request) {
+      isHostHeard = false;
       judgeTurn(request);
       lastRound = Math.max(lastRound, request.round ?? 0);
       regulars.get(request.singerId)?.sangAt.unshift(Date.now());
@@ -111,12 +115,17 @@ export function openNightJudge(
       const next = nextTurn(...given) ?? firstFreeTurn(...given);
       if (next?.id !== named.request?.id) named = { request: next, since: Date.now() };
     },
+    hearsHost() {
+      isHostHeard = true;
+    },
     looks(askedFor) {
       const now = Date.now();
       const isSung = running.state.playback !== null;
+      const { playing: music } = services.bumperMusic;
       const waiting = guests.queue.find((request) => guests.canSing(request) && !askedFor.has(request.id));
       if (isSung || !waiting) sungAt = now;
-      if (isSung || services.bumperMusic.playing || guests.queue.length === 0) heardAt = now;
+      if (isSung || isHostHeard || music || guests.queue.length === 0) heardAt = now;
+      if (isHostHeard && music) fail('The music comes back while the host talks to the room.');
       if (waiting && now - sungAt > LONGEST_WAIT_MS) fail(`Nobody sings, and ${nameOf(waiting.id)} could.`);
       if (now - heardAt > LONGEST_SILENCE_MS) fail('The room is silent.');
       const refusedFor = sinceRefusal(named.request?.versionId ?? '');

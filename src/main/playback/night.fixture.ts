@@ -126,6 +126,7 @@ async function playNight(seed: number): Promise<string | null> {
     'The singer display stands still.': () => display.standStill((2 + chance.below(8)) * SECOND_MS),
     'The disk is full.': () => place.disk.fill((1 + chance.below(6)) * SECOND_MS),
     'The drive hangs.': () => place.drive.hang(chance.below(180) * SECOND_MS),
+    'The drive is unplugged.': () => place.drive.unplug(chance.below(180) * SECOND_MS),
   };
   const trouble = () => {
     if (isLate || !hasTroubles || chance.below(3) > 0) return;
@@ -178,8 +179,15 @@ async function playNight(seed: number): Promise<string | null> {
     const answer = await services.transportActions.playPause(() => true, true);
     tell(`  The host presses Play${answer.ok ? '' : `: ${answer.error}`}`);
   };
+  const talkToRoom = async () => {
+    tell('  The host stops the music, and talks to the room.');
+    services.bumperMusic.cancelAutomatic();
+    await services.bumperMusic.stop();
+    judge.hearsHost();
+  };
   const look = () => {
     judge.looks(askedFor);
+    if (hasHands && services.bumperMusic.playing && chance.below(60) === 0) talkToRoom().catch(() => {});
     const isAsked = guests.queue.some(({ id }) => askedFor.has(id));
     const canOthersSing = guests.queue.some((request) => guests.canSing(request) && !askedFor.has(request.id));
     const mayPress = isAsked && !canOthersSing && !running.state.playback && !isLate;

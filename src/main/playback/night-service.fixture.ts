@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Chance } from '../../../test/fixtures/chance.ts';
@@ -94,7 +94,8 @@ export function openNightService(
       await wait(1_000 + chance.below(20_000), null, { signal });
       await answer(signal);
       const path = join(folder, `${songIdOf(source)}.mp4`);
-      writeFileSync(path, path);
+      // One that is whole is left as it is.
+      if (!existsSync(path)) writeFileSync(path, path);
       return { path, fingerprint: createHash('sha256').update(path).digest('hex') };
     },
     async rightTo({ versionId, media, signIn }) {

@@ -56,13 +56,14 @@ export function openNightJudge(
   let lastRound = 0;
 
   /** Others pass by somebody who comes back by himself: whoever comes late still has a turn in his round. */
-  const isEarlierRoundOpen = () =>
-    guests.queue.some((request) => {
-      const { singerId, round } = request;
-      if ((round ?? 0) >= lastRound || guests.isHopeless(request) || isHeld(running.state, singerId ?? ''))
-        return false;
-      return guests.kindOf(request) !== 'local' || !requestAvailable(running.state, request, Date.now());
-    });
+  const isEarlierRoundOpen = () => {
+    const { state } = running;
+    const isPassedBy = (request: QueueRequest) =>
+      guests.kindOf(request) !== 'local' || !requestAvailable(state, request, Date.now());
+    return guests.queue
+      .filter(({ round, singerId }) => (round ?? 0) < lastRound && !isHeld(state, singerId ?? ''))
+      .some((request) => !guests.isHopeless(request) && isPassedBy(request));
+  };
 
   const noteWishes = () => {
     for (const request of guests.queue) {

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import type { Report } from '../../../tools/bench.ts';
 import { faultsOfNights } from './night.fixture.ts';
 
-const NIGHTS = 200;
+const NIGHTS = 500;
 
 export const onlyWhenNamed = true;
 

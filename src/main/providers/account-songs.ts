@@ -8,7 +8,7 @@ import type { LibraryVersion, StreamingSource } from '../../domain/songs/library
 import { ServiceError } from '../../machine/ask-service.ts';
 import { removeLeftFolders } from '../../machine/own-folder.ts';
 import { beforeAbort } from '../../shared/before-abort.ts';
-import { errorCode } from '../../shared/failure.ts';
+import { errorCode, isSystemTrouble } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
@@ -320,7 +320,9 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       if (error instanceof Refusal) throw error;
       // The disk's failures are nobody's fault here.
       if (errorCode(error) === '') this.#running.reportFault(error);
-      throw new Refusal(this.#service.sentences.failed, { cause: error });
+      // A disk that is full has room again as soon as the host has made some.
+      const Failure = isSystemTrouble(error) ? PassingTrouble : Refusal;
+      throw new Failure(this.#service.sentences.failed, { cause: error });
     }
   }
 

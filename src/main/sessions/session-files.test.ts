@@ -156,6 +156,26 @@ test.each<readonly [which: string, sql: string]>([
   await host.running.store.backup(outside('saved-again.zsn'));
 });
 
+/** An inner page of the table names the same page 500 times. An index that computes something hides it from SQLite's own check. */
+function repeatRows(path: string): void {
+  changed(`
+    CREATE TABLE repeated AS SELECT NULL, 'Ann', 'One', '', '';
+    CREATE INDEX computed ON media (length(path));
+  `)(path);
+  using db = new DatabaseSync(path);
+  const pageOf = db.prepare('SELECT rootpage FROM sqlite_schema WHERE name = ?');
+  const [table, repeated] = ['missing_song_requests', 'repeated'].map((name) => Number(pageOf.get(name)?.rootpage));
+  const page = Buffer.alloc(4096);
+  page.writeUInt8(5, 0);
+  page.writeUInt16BE(500, 3);
+  page.writeUInt32BE(repeated ?? 0, 8);
+  page.fill(Buffer.from([0x0f, 0xf0]), 12, 12 + 2 * 500);
+  page.writeUInt32BE(repeated ?? 0, 0x0ff0);
+  const file = readFileSync(path);
+  page.copy(file, ((table ?? 0) - 1) * page.length);
+  writeFileSync(path, file);
+}
+
 test('a session is looked for where the last one was saved', async () => {
   const openFile = vi.spyOn(host.running.desktop.files, 'openFile');
   host.choose = () => outside('night');
@@ -203,6 +223,7 @@ test.each<readonly [what: string, spoil: (path: string) => void]>([
   ['a copy with its journal beside it', (path) => writeFileSync(`${path}-journal`, '')],
   ['a show with an extra trigger', changed('CREATE TRIGGER t AFTER INSERT ON media BEGIN DELETE FROM media; END')],
   ['a show with a view', changed('CREATE VIEW songs AS SELECT * FROM media')],
+  ['a small file with rows without end', repeatRows],
   ['a show of a later version', changed('PRAGMA user_version = 99')],
   ['a show that breaks a rule', changed("UPDATE show_state SET value = json_set(value, '$.revision', -1)")],
   [

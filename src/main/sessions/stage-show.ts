@@ -104,9 +104,16 @@ function inspectForeignFile(chosen: string): number {
   using db = openRestingShowFile(chosen);
   refuseOtherDefinitions(db);
   const version = inspectShowTables(db);
+  refuseEndlessRows(db);
   db.exec('PRAGMA ignore_check_constraints = ON');
   if (!hasExpressions(db)) refuseUnsoundFile(db);
   return version;
+}
+
+/** A page that stands in many places brings its rows as often: a small file would fill the disk. */
+function refuseEndlessRows(db: DatabaseSync): void {
+  const repeated = db.prepare('SELECT 1 FROM dbstat LIMIT 1 OFFSET (SELECT page_count FROM pragma_page_count)');
+  if (repeated.get() !== undefined) throw new Refusal('Backup integrity check failed.');
 }
 
 /** In columns or indexes, where the check of a file would compute them for each row. */

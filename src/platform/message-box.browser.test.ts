@@ -143,7 +143,11 @@ test('a warning that comes up while the user types stays until his hand has rest
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...pressed, ...(key !== 'Escape' && { text }) });
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...pressed });
   };
-  const answered = runtime.desktop.showMessage(host, { ...box, buttons: ['OK'], cancel: 0 });
+  const warning = { ...box, buttons: ['OK'], cancel: 0 };
+  const below = runtime.desktop.showMessage(host, { ...warning, title: 'Earlier' });
+  const earlier = await find(page, 'Earlier, alertdialog');
+  const answered = runtime.desktop.showMessage(host, warning);
+  await find(page, 'Skip this song?, alertdialog');
   const button = await find(page, 'OK, button');
   await pressAfter(0, 'b', 'KeyB');
   for (const key of ['Enter', 'Escape']) await pressAfter(0.5, key);
@@ -151,6 +155,10 @@ test('a warning that comes up while the user types stays until his hand has rest
   expect(await button.evaluate((still) => still.isConnected)).toBe(true);
   await pressAfter(0.8, ' ', 'Space');
   expect(await answered).toBe(0);
+  await pressAfter(0.3, 'Enter');
+  expect(await earlier.evaluate((still) => still.isConnected)).toBe(true);
+  await pressAfter(0.8, 'Enter');
+  expect(await below).toBe(0);
 });
 
 test('without a window of its own it stands in a small one that holds all of its text', async () => {

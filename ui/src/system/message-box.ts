@@ -5,6 +5,8 @@ import { type BoxWords, openBox } from './modal.ts';
 
 /** Who types on has not read what came up meanwhile. */
 const REST_MS = 700;
+/** Of all boxes: the key that answers one must not take away the one below. */
+let lastKey = new Event('none');
 
 /** Shows it and answers the index of the button that was pressed. */
 export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promise<number> {
@@ -18,11 +20,11 @@ export function showMessageBox(root: LayerRoot, message: DrawnMessageBox): Promi
       const at = standing.findIndex((button) => button.matches(':focus'));
       standing.at((at + by) % standing.length)?.focus();
     };
-    let last = new Event('open');
+    lastKey = new Event('open');
     /** Where there is nothing to choose, the next key of a word would take the warning away. */
     const isTyping = (event: KeyboardEvent) => {
-      const hasRested = event.timeStamp - last.timeStamp >= REST_MS;
-      last = event;
+      const hasRested = event.timeStamp - lastKey.timeStamp >= REST_MS;
+      lastKey = event;
       return buttons.length === 1 && !hasRested;
     };
     const kind = { role: 'alertdialog', class: message.alone ? 'message alone' : 'message' } as const;

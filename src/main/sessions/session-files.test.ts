@@ -227,6 +227,10 @@ test.each<readonly [what: string, spoil: (path: string) => void]>([
   ['a show of a later version', changed('PRAGMA user_version = 99')],
   ['a show that breaks a rule', changed("UPDATE show_state SET value = json_set(value, '$.revision', -1)")],
   [
+    'a show whose rounds can’t be counted on',
+    changed(`UPDATE show_state SET value = json_set(value, '$.currentRound', ${Number.MAX_SAFE_INTEGER})`),
+  ],
+  [
     'the open show by another name',
     (path) => {
       using db = new DatabaseSync(profile('show.sqlite'));

@@ -1,5 +1,6 @@
 import { lstat, open } from 'node:fs/promises';
 import type { DatabaseSync } from 'node:sqlite';
+import type { ShowState } from '../../domain/show/state.ts';
 import { createOwnerOnly } from '../../machine/create-owner-only.ts';
 import { lstatOrNull } from '../../machine/file-identity.ts';
 import { Refusal } from '../../shared/refusal.ts';
@@ -7,7 +8,7 @@ import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { refuseOtherTypes } from '../store/damage-check.ts';
 import { migrateReservedShowSchema } from '../store/migration.ts';
 import { columnsOf, createShowTables, SHOW_TABLES, type TableDefinition } from '../store/schema.ts';
-import { inspectShowTables, validateExisting } from '../store/schema-check.ts';
+import { inspectShowTables, readShow, validateExisting } from '../store/schema-check.ts';
 import { attachRestingShowFile, openRestingShowFile, openShowFile } from '../store/show-file.ts';
 import { inspectShow, refuseUnsoundFile, type ShowSnapshotSummary } from '../store/show-inspection.ts';
 import { assertStandaloneShowFile } from '../store/show-snapshot.ts';
@@ -77,12 +78,30 @@ function takeRows(chosen: string, staged: string): ShowSnapshotSummary {
     for (const table of SHOW_TABLES) copyRows(db, table);
     // What is checked is our copy, which nobody else can change.
     const summary = inspectShow(db, version);
+    refuseEndlessCounts(readShow(db));
     db.exec(`PRAGMA user_version = ${version}`);
     migrateReservedShowSchema(db, version);
     validateExisting(db, true);
     refuseOtherTypes(db);
     return summary;
   });
+}
+
+/** No show gets as far. Near the last whole number the next one is the same, and who looks for a free round never ends. */
+const MOST_COUNTED = 2 ** 50;
+
+function refuseEndlessCounts(show: ShowState | null): void {
+  const { revision = 0, nextOrder = 0, currentRound = 0, requests = [], points } = show ?? {};
+  const counts = [
+    revision,
+    nextOrder,
+    currentRound,
+    ...requests.flatMap(({ round, order }) => [round ?? 0, order ?? 0]),
+    ...(points?.accounts ?? []).map((account) => account.points),
+  ];
+  if (counts.some((count) => count > MOST_COUNTED)) {
+    throw new Refusal('Backup show state is incomplete or incompatible.');
+  }
 }
 
 function copyRows(db: DatabaseSync, table: TableDefinition): void {

@@ -231,6 +231,12 @@ test.each<readonly [what: string, spoil: (path: string) => void]>([
     changed(`UPDATE show_state SET value = json_set(value, '$.currentRound', ${Number.MAX_SAFE_INTEGER})`),
   ],
   [
+    'a singer whose name is a book',
+    changed(
+      `UPDATE show_state SET value = json_insert(value, '$.singers[#]', json_object('id', 'x', 'name', hex(zeroblob(99999))))`,
+    ),
+  ],
+  [
     'the open show by another name',
     (path) => {
       using db = new DatabaseSync(profile('show.sqlite'));

@@ -78,7 +78,7 @@ function takeRows(chosen: string, staged: string): ShowSnapshotSummary {
     for (const table of SHOW_TABLES) copyRows(db, table);
     // What is checked is our copy, which nobody else can change.
     const summary = inspectShow(db, version);
-    refuseEndlessCounts(readShow(db));
+    refuseEndlessValues(readShow(db));
     db.exec(`PRAGMA user_version = ${version}`);
     migrateReservedShowSchema(db, version);
     validateExisting(db, true);
@@ -89,8 +89,10 @@ function takeRows(chosen: string, staged: string): ShowSnapshotSummary {
 
 /** No show gets as far. Near the last whole number the next one is the same, and who looks for a free round never ends. */
 const MOST_COUNTED = 2 ** 50;
+/** No name or title is as long: with one of millions of letters no window could be drawn. */
+const MOST_LETTERS = 100_000;
 
-function refuseEndlessCounts(show: ShowState | null): void {
+function refuseEndlessValues(show: ShowState | null): void {
   const { revision = 0, nextOrder = 0, currentRound = 0, requests = [], points } = show ?? {};
   const counts = [
     revision,
@@ -99,7 +101,11 @@ function refuseEndlessCounts(show: ShowState | null): void {
     ...requests.flatMap(({ round, order }) => [round ?? 0, order ?? 0]),
     ...(points?.accounts ?? []).map((account) => account.points),
   ];
-  if (counts.some((count) => count > MOST_COUNTED)) {
+  const texts = [
+    ...(show?.singers ?? []).map(({ name }) => name),
+    ...(show?.versions ?? []).flatMap(({ title, artist }) => [title, artist]),
+  ];
+  if (counts.some((count) => count > MOST_COUNTED) || texts.some(({ length }) => length > MOST_LETTERS)) {
     throw new Refusal('Backup show state is incomplete or incompatible.');
   }
 }

@@ -16,6 +16,7 @@ import type { StreamingSource } from '../../domain/songs/library-version.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
+import { NoConnection } from '../preparation/preparation-queue.ts';
 import type { ActiveSong } from './active-song.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart } from './playback-start.ts';
@@ -297,6 +298,15 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   await expect.poll(() => isRead).toBeDefined();
   vi.advanceTimersByTime(5_000);
   expect(await next).toEqual({ ok: false, error });
+  // A service that takes its time is no drive that hangs.
+  const { preparation } = services;
+  const answer = Promise.withResolvers<never>();
+  services.preparation = { ...preparation, mayPlay: () => false, authorise: () => answer.promise };
+  const online = play({ ...wish, command: { type: 'start', generationId: 'g3' } });
+  vi.advanceTimersByTime(6_000);
+  answer.reject(new NoConnection('No answer.'));
+  expect(await online).toEqual({ ok: false, error: 'No answer.' });
+  services.preparation = preparation;
   drive.reject(new Error('The thread has ended.'));
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();
 });

@@ -116,14 +116,17 @@ export function createPlaybackStart(
 
   /** Only the host waits for a drive that hangs. */
   const whileFileComes = async <Result>(
-    { automaticCurrent }: PlayWish,
+    { command, automaticCurrent }: PlayWish,
     fence: Fence,
     work: (fence: FileFence) => Promise<Result>,
   ): Promise<Result> => {
     if (!automaticCurrent) return work({ ...fence, isRead() {} });
     const hangs = new AbortController();
     let awaited: Promise<unknown> = Promise.resolve();
-    const longest = hangingFiles > 0 ? LONGEST_AFTER_ANOTHER_MS : LONGEST_HANGING_MS;
+    const version = selectedVersion(running.state, command);
+    const asksService = version !== undefined && !services.preparation.mayPlay(version, null);
+    const longestAfterAnother = LONGEST_AFTER_ANOTHER_MS + (asksService ? LONGEST_ANSWER_MS : 0);
+    const longest = hangingFiles > 0 ? longestAfterAnother : LONGEST_HANGING_MS;
     const timer = setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
     const isRead = () => void timer.refresh();
     try {

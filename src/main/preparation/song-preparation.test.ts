@@ -130,6 +130,14 @@ test('a refused file that is put right in place may start at once', async () => 
   expect(preparation.hindrance('v1')).toBeNull();
 });
 
+test('a refused song that the host plays by hand can be sung by others who wait for it, too', async () => {
+  const { preparation, transportActions } = trial.services;
+  preparation.startRefused('v1', new Refusal('Not this one.'));
+  expect(preparation.missingSongs).toEqual(new Set(['v1']));
+  expect(await transportActions.playSongNow('v1')).toEqual({ ok: true });
+  expect(preparation.missingSongs).toEqual(new Set());
+});
+
 test('a file that was away when its song was to start can be played as soon as it is back', () => {
   const { preparation } = trial.services;
   rmSync(trial.file);

@@ -11,6 +11,7 @@ import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
+import { activeRequest } from '../show/song-media.ts';
 import { mediaPathKey } from '../store/media-path-key.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { localSongs } from './local-songs.ts';
@@ -215,9 +216,11 @@ export function createSongPreparation(
   const findComing = (): ComingSongs => {
     const { requests, versions } = running.state;
     const found: Record<string, SongProgress> = {};
+    // First: others may wait for the same song.
+    const active = activeRequest(running.state);
+    if (active) forgiveSong(active.versionId);
     for (const { status, versionId } of requests) {
       if (isActive(status)) prepared.delete(versionId);
-      if (status === 'playing') forgiveSong(versionId);
       if (!isUpcoming(status)) continue;
       const version = byId.find(versions, versionId);
       const progress = version && progressOf(version);

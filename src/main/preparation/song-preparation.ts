@@ -1,4 +1,4 @@
-import { existsSync, unwatchFile, watchFile } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { type ComingSongs, isLost, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -9,6 +9,8 @@ import { sentenceOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
+import { identityAt } from '../media/verified-media-file.ts';
+import { createWatchFile } from '../media/watch-file.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
 import { activeRequest } from '../show/song-media.ts';
@@ -23,8 +25,6 @@ const TELL_MS = 250;
 const STAYS_REFUSED_MS = 10 * 60_000;
 /** The same for one whose service has trouble. */
 const GIVES_WAY_MS = 60_000;
-/** A file that was put right in place is noticed so soon. */
-const LOOK_AT_FILE_MS = 1000;
 /** After so many starts within that time that a service refused for its own trouble, it is left alone for a while. */
 const MOST_TROUBLES = 3;
 const REST_MS = 15_000;
@@ -108,6 +108,7 @@ export function createSongPreparation(
   /** The songs that the host has prepared without a request: he waits for them to be ready. */
   const prepared = new Set<string>();
   const refusedStarts = new Map<string, RefusedStart>();
+  const watchFile = createWatchFile(identityAt);
   /** The last starts that a service refused for its own trouble. */
   const troubles = new Map<string, readonly { readonly at: number; readonly sentence: string }[]>();
   let coming: ComingSongs = {};
@@ -185,16 +186,17 @@ export function createSongPreparation(
     forgiveSong(versionId);
     const comesAgain = error instanceof PassingTrouble;
     const tryAgain = () => trySongAgain(versionId);
+    const over = new AbortController();
     const timer = setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
     // Whoever asks a drive that hangs hangs, too.
     if (isHanging) error.hanging.then(tryAgain, tryAgain);
-    else watchFile(media.path, { persistent: false, interval: LOOK_AT_FILE_MS }, tryAgain);
+    else watchFile(media.path, over.signal).then(tryAgain, () => {});
     refusedStarts.set(versionId, {
       progress: { ...REFUSED, failure: sentence, comesAgain },
       media,
       endWatch() {
         clearTimeout(timer);
-        unwatchFile(media.path, tryAgain);
+        over.abort();
       },
     });
     publish();

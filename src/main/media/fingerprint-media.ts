@@ -64,6 +64,8 @@ const PASSING_FAILURES = new Set([
 ]);
 const SETTLING_MS = 200;
 
+export const isPassingFailure = (failure: unknown): boolean => PASSING_FAILURES.has(errorCode(failure));
+
 /** Gives a file that is about to be played a second chance. */
 export async function fingerprintPlaybackMedia(
   path: string,
@@ -73,7 +75,7 @@ export async function fingerprintPlaybackMedia(
   try {
     return await read(path, signal);
   } catch (failure) {
-    if (signal.aborted || !PASSING_FAILURES.has(errorCode(failure))) throw failure;
+    if (signal.aborted || !isPassingFailure(failure)) throw failure;
   }
   await delay(SETTLING_MS, null, { signal });
   return read(path, signal);

@@ -311,6 +311,17 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();
 });
 
+test.each([
+  ['EBUSY', true],
+  ['EACCES', false],
+])('a song whose file can’t be read (%s) comes again by itself: %s', async (code, comesAgain) => {
+  const { running, services } = trial;
+  const failure = Object.assign(new Error('It can’t be read.'), { code });
+  const parts = createPlaybackParts(running, services.underWay, () => Promise.reject(failure));
+  expect(await createPlaybackStart(running, services, parts).start()).toMatchObject({ ok: false });
+  expect(services.preparation.coming).toMatchObject({ v1: { comesAgain } });
+});
+
 test('a song that lost its sound resumes only from the failure that the host saw', async () => {
   await playback.start();
   trial.perform({ type: 'pause' });

@@ -10,7 +10,7 @@ import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import type { CheckSongFile } from '../media/check-song-file.ts';
-import { fingerprintPlaybackMedia } from '../media/fingerprint-media.ts';
+import { fingerprintPlaybackMedia, isPassingFailure } from '../media/fingerprint-media.ts';
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
@@ -189,7 +189,8 @@ export function createPlaybackStart(
       identity = await identityOf(media, isResuming, fence);
     } catch (error) {
       fence.check();
-      throw new Refusal(mediaVerificationDetail(error, isResuming), { cause: error });
+      const Trouble = isPassingFailure(error) ? PassingTrouble : Refusal;
+      throw new Trouble(mediaVerificationDetail(error, isResuming), { cause: error });
     }
     if (!identity) throw new Refusal(changedSentence(version));
     const loaded = earlyLoading.checked(identity);

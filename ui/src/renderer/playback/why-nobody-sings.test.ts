@@ -37,6 +37,13 @@ test.each<[string, Partial<ShowState>, boolean, SongProgress, string | null]>([
     { ...FAILED, comesAgain: true },
     ANSWER,
   ],
+  [
+    'a file that is here can’t be read for now',
+    { requests: WAITING.requests?.slice(1) ?? [] },
+    false,
+    { ...FAILED, comesAgain: true, isHere: true, failure: 'It is in use.' },
+    'It is in use.',
+  ],
 ])('the host reads why nobody sings: %s', (_, change, isFileGone, progress, expected) => {
   const state = {
     ...INITIAL_HOST_STATE,

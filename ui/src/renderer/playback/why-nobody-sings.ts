@@ -26,7 +26,7 @@ export function whyNobodySings(state: HostState): string | null {
 }
 
 function whyMissing(version: LibraryVersion | undefined, progress: SongProgress | undefined): string {
-  if (progress?.failure && isLost(progress)) return progress.failure;
+  if (progress?.failure && (progress.isHere || isLost(progress))) return progress.failure;
   const provider = version?.source?.provider;
   return provider ? `${SOURCE_LABELS[provider]} doesn’t answer. Its songs wait until it does.` : FILE_MISSING;
 }

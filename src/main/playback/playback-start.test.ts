@@ -13,6 +13,7 @@ import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
@@ -309,6 +310,17 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   services.preparation = preparation;
   drive.reject(new Error('The thread has ended.'));
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();
+});
+
+test('the music between songs plays on while a full disk keeps the next one from starting', async () => {
+  const isFull = () => {
+    throw new Refusal('The disk is full.');
+  };
+  Object.assign(trial.running.store, { save: isFull, checkpoint: isFull });
+  const command = { type: 'start', generationId: 'g1' } as const;
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: () => true };
+  expect(await playback.play(wish)).toEqual({ ok: false, error: 'The disk is full.' });
+  expect(music).toEqual([]);
 });
 
 test.each([

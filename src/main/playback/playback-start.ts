@@ -285,6 +285,8 @@ export function createPlaybackStart(
     if ('ok' in checked) return checked;
     if (wish.opening) await fence.wait(wish.opening);
     if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
+    // On a full disk the music between songs plays on: else it would begin anew with each try.
+    else if (wish.command.type === 'start') running.store.checkpoint(wish.command.generationId, 0);
     try {
       await fence.wait(bumperMusic.karaokeStarting());
       return await playInSilence(wish, fence, checked);

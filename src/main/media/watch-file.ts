@@ -5,7 +5,7 @@ import type { identityAt } from './verified-media-file.ts';
 
 const LOOK_EVERY_MS = 1000;
 /** Between two looks: a whole queue of files costs next to nothing. */
-const REST_MS = 5;
+const REST_MS = 20;
 
 /** Resolves soon after the file has become another one. */
 export type WatchFile = (path: string, signal: AbortSignal) => Promise<void>;

@@ -1,8 +1,10 @@
 import { enableCompileCache } from 'node:module';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { takeMoreFileThreads } from '../machine/file-threads.ts';
 import { findCacheFolder } from '../machine/system-folders.ts';
 
+takeMoreFileThreads();
 // Before anything else is read: the next start then needs a good part of a second less.
 const { env, platform } = process;
 const folder = env.MELVANE_RESOURCES

@@ -293,17 +293,24 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   const error = 'The drive with the song doesn’t answer. Check its connection.';
   expect(await started).toEqual({ ok: false, error });
   expect(services.preparation.hindrance('v1')).toBe(error);
-  // The next song may lie on the same drive.
-  isRead = undefined;
-  const next = play({ ...wish, command: { type: 'start', generationId: 'g2' } });
-  await expect.poll(() => isRead).toBeDefined();
-  vi.advanceTimersByTime(5_000);
-  expect(await next).toEqual({ ok: false, error });
+  // The next songs may lie on the same drive.
+  for (const [generationId, longest] of [
+    ['g2', 5_000],
+    ['g3', 2_500],
+    ['g4', 2_000],
+    ['g5', 2_000],
+  ] as const) {
+    isRead = undefined;
+    const next = play({ ...wish, command: { type: 'start', generationId } });
+    await expect.poll(() => isRead).toBeDefined();
+    vi.advanceTimersByTime(longest);
+    expect(await next).toEqual({ ok: false, error });
+  }
   // A service that takes its time is no drive that hangs.
   const { preparation } = services;
   const answer = Promise.withResolvers<never>();
   services.preparation = { ...preparation, mayPlay: () => false, authorise: () => answer.promise };
-  const online = play({ ...wish, command: { type: 'start', generationId: 'g3' } });
+  const online = play({ ...wish, command: { type: 'start', generationId: 'g6' } });
   vi.advanceTimersByTime(6_000);
   answer.reject(new NoConnection('No answer.'));
   expect(await online).toEqual({ ok: false, error: 'No answer.' });

@@ -64,6 +64,8 @@ const LONGEST_ANSWER_MS = 7_000;
 const LONGEST_HANGING_MS = 20_000;
 /** The same while another file still hangs: several songs may lie on that drive, and the room waits in silence. */
 const LONGEST_AFTER_ANOTHER_MS = 5_000;
+/** With each file that hangs it is less, but a drive that is well has said something by then. */
+const SHORTEST_HANGING_MS = 2_000;
 const COULD_NOT_START = 'The song could not start.';
 const FILE_CHANGED = 'The song file has changed since import. Relink the original file before playing.';
 const VIDEO_CHANGED =
@@ -125,8 +127,8 @@ export function createPlaybackStart(
     let awaited: Promise<unknown> = Promise.resolve();
     const version = selectedVersion(running.state, command);
     const asksService = version !== undefined && !services.preparation.mayPlay(version, null);
-    const longestAfterAnother = LONGEST_AFTER_ANOTHER_MS + (asksService ? LONGEST_ANSWER_MS : 0);
-    const longest = hangingFiles > 0 ? longestAfterAnother : LONGEST_HANGING_MS;
+    const ofFile = Math.max(LONGEST_AFTER_ANOTHER_MS / hangingFiles, SHORTEST_HANGING_MS);
+    const longest = hangingFiles > 0 ? ofFile + (asksService ? LONGEST_ANSWER_MS : 0) : LONGEST_HANGING_MS;
     const timer = setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
     const isRead = () => void timer.refresh();
     try {

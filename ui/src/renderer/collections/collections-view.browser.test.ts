@@ -75,28 +75,34 @@ test('a song is added to a playlist, and Escape waits until it is saved', async 
   expect(items).toContainEqual(expect.objectContaining({ playlistId: 'playlist-5', versionId: 'version-10' }));
 });
 
-test.each(['Singer Playlists', 'Imported'])('%s: the next name is typed while the last is being saved', async (tab) => {
-  const { page } = host;
-  await openTab(tab);
-  await click(tab === 'Imported' ? 'Create an imported playlist' : 'Create a playlist');
-  if (tab !== 'Imported') await page.select('details[open] select', 'singer-2');
-  await page.evaluate(() => {
-    const { mutateCollections } = qmr;
-    const held = Promise.withResolvers<void>();
-    Object.assign(globalThis, { save: held.resolve, refuse: () => held.reject(new Error('The disk is full.')) });
-    Object.assign(qmr, {
-      mutateCollections: (action: Parameters<typeof mutateCollections>[0]) =>
-        held.promise.then(() => mutateCollections(action)),
+test.each(['Singer Playlists', 'Imported'])(
+  '%s: the next names are entered while the first is being saved',
+  async (tab) => {
+    const { page } = host;
+    await openTab(tab);
+    await click(tab === 'Imported' ? 'Create an imported playlist' : 'Create a playlist');
+    if (tab !== 'Imported') await page.select('details[open] select', 'singer-2');
+    await page.evaluate(() => {
+      const { mutateCollections } = qmr;
+      const held = Promise.withResolvers<void>();
+      Object.assign(globalThis, { save: held.resolve, refuse: () => held.reject(new Error('The disk is full.')) });
+      Object.assign(qmr, {
+        mutateCollections: (action: Parameters<typeof mutateCollections>[0]) =>
+          held.promise.then(() => mutateCollections(action)),
+      });
     });
-  });
-  const field = await page.waitForSelector('::-p-aria([name="New playlist name"][role="textbox"])');
-  await field?.type('Friday');
-  await page.keyboard.press('Enter');
-  await page.keyboard.type('Saturday');
-  await page.evaluate('save()');
-  await says('Friday');
-  expect(await field?.evaluate((element) => 'value' in element && element.value)).toBe('Saturday');
-});
+    const field = await page.waitForSelector('::-p-aria([name="New playlist name"][role="textbox"])');
+    await field?.type('Friday');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('Saturday');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('Sunday');
+    await page.evaluate('save()');
+    await says('Friday');
+    await says('Saturday');
+    expect(await field?.evaluate((element) => 'value' in element && element.value)).toBe('Sunday');
+  },
+);
 
 test('songs leave a playlist one by one, by keyboard and with a double-click', async () => {
   const { page } = host;

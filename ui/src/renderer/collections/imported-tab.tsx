@@ -6,9 +6,9 @@ import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { Summary } from '../../components/summary.tsx';
-import { useHostState } from '../host/host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
-import { type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
+import { changePlaylists, type PlaylistChanges, usePlaylistChanges } from './change-playlists.ts';
 import styles from './collections-view.module.css';
 import { ImportedSongs } from './imported-songs.tsx';
 import { PlaylistChoices } from './playlist-choices.tsx';
@@ -50,7 +50,6 @@ export function ImportedTab() {
         <div>
           <h3>Imported</h3>
           <NewImportedPlaylist
-            changes={{ ...changes, change }}
             onCreated={(id) => {
               choose(id);
               // What the host has looked for since then stays.
@@ -114,21 +113,17 @@ function ImportedPlaylists({ playlists, search, currentId, onChoose }: ImportedP
   );
 }
 
-interface NewImportedPlaylistProps {
-  readonly changes: PlaylistChanges;
-  readonly onCreated: (id: string) => void;
-}
-
-function NewImportedPlaylist({ changes, onCreated }: NewImportedPlaylistProps) {
+function NewImportedPlaylist({ onCreated }: { readonly onCreated: (id: string) => void }) {
+  const host = useHost();
   const [name, setName] = useState('');
-  const isOff = changes.locked || name.trim() === '';
+  const isOff = name.trim() === '';
   const create = async (event: SubmitEvent) => {
     event.preventDefault();
     if (isOff) return;
     const id = `imported-custom-${crypto.randomUUID()}`;
-    // The next name may be typed at once. One that was refused comes back.
+    // The next one may follow at once. A name that was refused comes back.
     setName('');
-    if (await changes.change({ type: 'create-imported', id, name })) onCreated(id);
+    if (await changePlaylists(host, { type: 'create-imported', id, name })) onCreated(id);
     else setName((next) => next || name);
   };
   return (

@@ -6,9 +6,9 @@ import { derived } from '../../components/live-record.ts';
 import { EmptyNote } from '../../components/signs.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
 import { Summary } from '../../components/summary.tsx';
-import { useHostState } from '../host/host.ts';
+import { useHost, useHostState } from '../host/host.ts';
 import type { HostState } from '../host/host-state.ts';
-import { usePlaylistChanges } from './change-playlists.ts';
+import { changePlaylists } from './change-playlists.ts';
 import styles from './collections-view.module.css';
 import type { TabProps } from './page-state.ts';
 import { PlaylistChoices } from './playlist-choices.tsx';
@@ -60,17 +60,17 @@ export function SingerPlaylists({ page, change }: TabProps) {
 }
 
 function NewPlaylist({ page, change }: TabProps) {
-  const changes = usePlaylistChanges();
+  const host = useHost();
   const singerId = usePresentSinger(page.newSingerId);
   const name = page.newName.trim();
-  const isOff = changes.locked || singerId === '' || name === '';
+  const isOff = singerId === '' || name === '';
   const create = async (event: SubmitEvent) => {
     event.preventDefault();
     if (isOff) return;
     const id = crypto.randomUUID();
-    // The next name may be typed at once. One that was refused comes back.
+    // The next one may follow at once. A name that was refused comes back.
     change({ newName: '' });
-    if (await changes.change({ type: 'create', id, name, singerId })) change({ playlistId: id });
+    if (await changePlaylists(host, { type: 'create', id, name, singerId })) change({ playlistId: id });
     else change(({ newName }) => ({ newName: newName || name }));
   };
   return (

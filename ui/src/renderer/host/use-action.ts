@@ -1,11 +1,19 @@
 import { createContext, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { failureText } from './action-runner.ts';
 
+/** A refusal that its dialog showed for less has not been read. */
+const UNREAD_MS = 2000;
+
 interface ActionState {
   readonly busy: boolean;
   /** What came of the last one; empty: there is nothing to say. */
   readonly message: string;
   readonly hasFailed: boolean;
+}
+
+interface ActionOutcome extends ActionState {
+  /** What has to be said of a failure once the dialog has closed. */
+  readonly afterClosing: string;
 }
 
 /** They stay the same as long as the panel does. */
@@ -34,29 +42,35 @@ export const AfterClosing = createContext<((problem: string) => void) | null>(nu
 /** What a panel does at the host's word: one thing after the other, also under a hasty hand. */
 export interface Action extends ActionState, ActionMembers {}
 
-const IDLE: ActionState = { busy: false, message: '', hasFailed: false };
+const IDLE: ActionOutcome = { busy: false, message: '', hasFailed: false, afterClosing: '' };
 
 export function useAction(): Action {
   const [state, setState] = useState(IDLE);
   const tellAfterClosing = useContext(AfterClosing);
   const isGone = useRef(false);
-  useLayoutEffect(
-    () => () => {
+  const unread = useRef({ text: '', since: 0 });
+  useLayoutEffect(() => {
+    isGone.current = false;
+    return () => {
       isGone.current = true;
-    },
-    [],
-  );
-  const [members] = useState(() => {
-    const show = (next: ActionState) => {
-      if (!isGone.current) setState(next);
-      else if (next.hasFailed) tellAfterClosing?.(next.message);
+      const { text, since } = unread.current;
+      if (text !== '' && performance.now() - since < UNREAD_MS) tellAfterClosing?.(text);
     };
-    return createAction(show, () => isGone.current);
-  });
+  }, [tellAfterClosing]);
+  const [members] = useState(() =>
+    createAction((next) => {
+      if (isGone.current) {
+        if (next.hasFailed) tellAfterClosing?.(next.afterClosing);
+        return;
+      }
+      unread.current = { text: next.afterClosing, since: performance.now() };
+      setState(next);
+    }),
+  );
   return { ...state, ...members };
 }
 
-function createAction(show: (state: ActionState) => void, isGone: () => boolean): ActionMembers {
+function createAction(show: (outcome: ActionOutcome) => void): ActionMembers {
   let running: { readonly isEnd: boolean } | null = null;
 
   const perform = async <Answer>(
@@ -68,11 +82,16 @@ function createAction(show: (state: ActionState) => void, isGone: () => boolean)
     const mine = { isEnd };
     running = mine;
     show({ ...IDLE, busy: true });
-    const textOf = (error: unknown) =>
-      typeof failedText === 'string' ? failedText || failureText(error) : failedText(failureText(error), isGone());
+    const textOf = (error: unknown, isClosed: boolean) =>
+      typeof failedText === 'string' ? failedText || failureText(error) : failedText(failureText(error), isClosed);
     const outcome = await work()
       .then((answer) => ({ ...IDLE, message: typeof successText === 'string' ? successText : successText(answer) }))
-      .catch((error: unknown) => ({ ...IDLE, message: textOf(error), hasFailed: true }));
+      .catch((error: unknown) => ({
+        ...IDLE,
+        message: textOf(error, false),
+        hasFailed: true,
+        afterClosing: textOf(error, true),
+      }));
     if (running !== mine) return false;
     running = null;
     show(outcome);

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { playback } from '../../../../src/bridges/playback.ts';
+import { show } from '../../../../src/bridges/show.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { startHost } from '../host/host.fixture.ts';
+import { followShow } from '../show/follow-show.ts';
 import { canPlay } from './can-play.ts';
 import { seekBy, togglePlayback } from './playback-actions.ts';
 
@@ -28,9 +30,9 @@ test.each([
   ['an action runs', IDLE, { actionsRunning: 1 }, false],
   ['Play was pressed already', IDLE, { playPauseRunning: true }, false],
   ['before the show has come', null, {}, false],
-])('Play when %s', (_, show, flags, expected) => {
+])('Play when %s', (_, held, flags, expected) => {
   const { state } = startHost();
-  state.change({ show, now: 1000, ...flags });
+  state.change({ show: held, now: 1000, ...flags });
   expect(canPlay(state.current)).toBe(expected);
 });
 
@@ -42,6 +44,29 @@ test('Play pressed twice asks once', async () => {
   expect(playPause).toHaveBeenCalledOnce();
   expect(host.state.current.notice).toEqual({ message: 'Preparing.', tone: 'info' });
   expect(host.state.current.playPauseRunning).toBe(false);
+});
+
+test('Pause, pressed just after another host was quicker, is still Pause; after the own one it is Play', async () => {
+  const host = startHost();
+  const SUNG = smallShow();
+  const paused = { ...SUNG, playback: SUNG.playback && { ...SUNG.playback, status: 'paused' as const } };
+  const asked: unknown[] = [];
+  host.answer(playback.playPause, (meansPlay) => {
+    asked.push(meansPlay);
+    host.push(show.subscribe, meansPlay ? SUNG : paused);
+    return { ok: true } as const;
+  });
+  host.answer(show.getState, () => SUNG);
+  await followShow(host);
+  await togglePlayback(host);
+  await togglePlayback(host);
+  expect(asked).toEqual([false, true]);
+  host.push(show.subscribe, paused);
+  await togglePlayback(host);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+  await togglePlayback(host);
+  vi.restoreAllMocks();
+  expect(asked).toEqual([false, true, false, true]);
 });
 
 test.each([

@@ -1,10 +1,17 @@
 import { type SilencedSound, silenceRoom } from '../../components/room-silence.ts';
 import { type ActionReply, failureText, refusalNotice } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
+import type { HostState } from '../host/host-state.ts';
 import { isSounding, isStagedBlocked, playingRequest } from './can-play.ts';
 
 export const STAGED_BLOCKED =
   'The next song is unavailable under the current policy. Change the queue or policy before starting.';
+
+/** Before that a hand still presses what the eye has read. */
+const READ_MS = 800;
+
+/** The button says Pause, or has done so a moment ago: another host was quicker. */
+const meansPause = (state: HostState) => isSounding(state) || performance.now() - state.silencedAt < READ_MS;
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {
@@ -15,7 +22,7 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
   }
   state.change({ playPauseRunning: true });
   try {
-    const reply = await (isSounding(state.current)
+    const reply = await (meansPause(state.current)
       ? silenced('song', () => bridge.playPause(false))
       : bridge.playPause(true));
     if (!reply.ok) notices.show(...refusalNotice(reply));

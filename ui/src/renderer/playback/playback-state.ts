@@ -10,6 +10,8 @@ export interface PlaybackState {
   readonly advances: boolean;
   /** Play or Pause was pressed and is not answered yet. */
   readonly playPauseRunning: boolean;
+  /** When somebody else has paused or stopped the song, as `performance.now()`. */
+  readonly silencedAt: number;
   /** From 0 to 1, while it is being saved; null: the one of the preferences counts. */
   readonly wantedVolume: number | null;
 }
@@ -19,5 +21,6 @@ export const INITIAL_PLAYBACK_STATE: PlaybackState = {
   trackAdjustments: EMPTY_TRACK_ADJUSTMENTS,
   advances: false,
   playPauseRunning: false,
+  silencedAt: Number.NEGATIVE_INFINITY,
   wantedVolume: null,
 };

@@ -53,6 +53,28 @@ const DIALOGS: readonly (readonly [dialog: string, open: (title: string) => Prom
   ],
 ];
 
+test('a refusal that gives way to the next search at once is told beside it', async () => {
+  const { page, load } = host;
+  await load(START);
+  const clock = await takeHandClock(page);
+  await holdAnswers();
+  await search('Kettle Song');
+  await page.locator(song('Kettle Song')).click({ count: 2 });
+  await page.waitForSelector('dialog ::-p-text(Add to Queue)');
+  await clock.pause();
+  await page.keyboard.press('Enter');
+  await expect.poll(asked).toBe(1);
+  await page.evaluate(() => {
+    // However busy the computer is, the refusal has just come.
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  await page.evaluate('asked[0].refuse()');
+  await page.waitForSelector('dialog ::-p-text(The disk is full.)');
+  await search('Fog');
+  await expect.poll(notices).toContain('Could not add “Kettle Song”: The disk is full.');
+});
+
 test.each(DIALOGS)('%s closes only itself, and a refusal that comes after that is told', async (dialog, open) => {
   const { page, load } = host;
   await load(START);

@@ -7,7 +7,7 @@ import { SteadyButton } from '../../components/steady-button.tsx';
 import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
-import { PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
+import { nobodyCalled, PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
 import { submitAddToQueue } from './submit-request.ts';
 
 const NEW_SINGER = { id: 'new singer', text: 'Add a new singer…' };
@@ -25,10 +25,11 @@ export function AddToQueueDialog({ song, close }: OpenDialog<'addToQueue'>) {
   const name = isNew ? newName : singerField.value.text;
 
   const { title, artist, isDuet } = version ?? song;
-  const cannotSubmit = submitting || !partner || (isNew && !isVisibleName(name));
+  const cannotSubmit = submitting || (isNew && !isVisibleName(name));
   const add = () => {
     if (cannotSubmit) return;
     const submit = async () => {
+      if (!partner) throw nobodyCalled(performers.partnerField.value);
       await submitAddToQueue(host, {
         song,
         choice: singer ? { singerId: singer.id || null } : { newSingerName: name.trim(), seen },

@@ -8,7 +8,7 @@ import type { OpenDialog } from '../host/dialogs.ts';
 import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
-import { PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
+import { nobodyCalled, PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
 import { SongChoice } from './song-choice.tsx';
 
 export function EditRequestDialog({ requestId, close }: OpenDialog<'editRequest'>) {
@@ -34,11 +34,13 @@ function RequestForm({ request, close }: RequestFormProps) {
   const [versionId, setVersionId] = useState(request.versionId);
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
-  const cannotSave = saving || !version || !singer || !partner;
+  const cannotSave = saving || !version;
 
   const save = () => {
     if (cannotSave) return;
     const edit = async () => {
+      if (!singer) throw nobodyCalled(performers.singerField.value);
+      if (!partner) throw nobodyCalled(performers.partnerField.value);
       const reply = await bridge.command({
         type: 'editRequest',
         requestId: request.id,

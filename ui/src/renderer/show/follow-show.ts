@@ -1,6 +1,9 @@
+import { byId } from '../../../../src/domain/show/keyed-lists.ts';
+import { isActive } from '../../../../src/domain/show/request-status.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
 import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
+import { isBusy } from '../host/host-state.ts';
 
 /**
  * The first show may come as the answer or as a push, whichever is quicker; an older one never replaces a newer. Resolves
@@ -9,10 +12,19 @@ import type { Host } from '../host/host.ts';
 export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'state' | 'notices'>): Promise<void> {
   const take = (show: ShowState) => {
     const held = state.current.show;
-    if (!held || show.revision >= held.revision) state.change({ show });
+    if (held && show.revision < held.revision) return;
+    const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
+    state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
   };
   bridge.subscribe(take);
   return bridge
     .getState()
     .then(take, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
+}
+
+/** Its song was paused or stopped before its end. */
+function isSilenced(before: ShowState | null, now: ShowState): boolean {
+  if (before?.playback?.status !== 'playing' || now.playback?.status === 'playing') return false;
+  const request = byId.find(now.requests, before.playback.requestId);
+  return request !== undefined && isActive(request.status);
 }

@@ -21,6 +21,9 @@ function singerMeant(singers: readonly Entry[], value: Entry): Entry | undefined
   return singers.find(({ id }) => id === value.id) ?? singerCalled(singers, value.text);
 }
 
+/** For whoever saves it all the same. */
+export const nobodyCalled = ({ text }: Entry) => new Error(`Nobody is called “${text.trim()}”.`);
+
 /** Who sings a request, as the two fields below show it at this moment: somebody may have joined or left meanwhile. */
 export function usePerformers(singerId: string | null, partnerId: string | null) {
   const singers = useHostState(presentEntries);

@@ -244,7 +244,8 @@ test('a queued song goes to nobody whom the show doesn’t know, alone or in a d
   expect(await singerField()).toEqual(unknown('Andy'));
   await typeKeys('<<<<Mo⇥Monty⏎');
   expect(await partner()).toEqual(unknown('Monty'));
-  await typeKeys('<<<⏎');
+  // What was refused is selected.
+  await typeKeys('Mo⏎');
   // Nobody sings a duet with himself.
   expect(await partner()).toEqual(unknown('Mo'));
   await typeKeys('<<Jo↓');

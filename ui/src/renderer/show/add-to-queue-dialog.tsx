@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isVisibleName } from '../../../../src/domain/show/singer-name.ts';
+import type { Entry } from '../../components/combo-field.tsx';
 import { Dialog, DialogButtons } from '../../components/dialog.tsx';
 import { TextField } from '../../components/field.tsx';
 import { SteadyButton } from '../../components/steady-button.tsx';
@@ -23,6 +24,11 @@ export function AddToQueueDialog({ song, close }: OpenDialog<'addToQueue'>) {
   const { busy: submitting, message: problem, run } = useAction();
   const isNew = singerField.value.id === NEW_SINGER.id;
   const name = isNew ? newName : singerField.value.text;
+  const chooseSinger = (value: Entry) => {
+    singerField.onChange(value);
+    // Behind the open list nobody would see it come back.
+    if (value.id !== NEW_SINGER.id) setNewName('');
+  };
 
   const { title, artist, isDuet } = version ?? song;
   const cannotSubmit = submitting || (isNew && !isVisibleName(name));
@@ -56,7 +62,13 @@ export function AddToQueueDialog({ song, close }: OpenDialog<'addToQueue'>) {
       onCancel={submitting ? null : close}
       onSubmit={add}
     >
-      <SingerField {...singerField} disabled={submitting} lastEntry={NEW_SINGER} unknown="New singer">
+      <SingerField
+        {...singerField}
+        onChange={chooseSinger}
+        disabled={submitting}
+        lastEntry={NEW_SINGER}
+        unknown="New singer"
+      >
         {isNew && (
           <TextField
             autoFocus

@@ -219,6 +219,17 @@ test('what the field shows is who gets the song', async () => {
   }
 });
 
+test('a new name that gave way to another singer doesn’t come back unseen', async () => {
+  const { page, load } = host;
+  await load(START);
+  await queue('fog');
+  await typeKeys('↑⏎Zed');
+  await page.focus('dialog input');
+  await typeKeys('Mo<<↑⏎');
+  await page.waitForSelector('dialog [required]:focus');
+  expect(await page.$eval('dialog [required]', (field) => field instanceof HTMLInputElement && field.value)).toBe('');
+});
+
 test('who joins while the host types the name gets the song', async () => {
   const { page, load } = host;
   await load(START);

@@ -17,9 +17,9 @@ export function asTheyAre(places: RowPlaces, rowId: RowId): ShownRows {
 
 /**
  * All rows where they were seen before the list changed, and as high. Whoever comes after the last of them is shown at
- * once, the others wait.
+ * once if the list may grow, the others wait.
  */
-export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): ShownRows {
+export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId, mayGrow: boolean): ShownRows {
   const ids = Array.from({ length: before.places.count }, (_, place) => before.idAt(place));
   const placesById = new Map<string | undefined, number>();
   for (const [place, id] of ids.entries()) placesById.set(id, place);
@@ -35,7 +35,7 @@ export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): Sh
   }
   // Another list, or nobody is left whom a hand could want.
   if (end === 0) return asTheyAre(places, rowId);
-  for (let row = end; row < places.count; row += 1) {
+  for (let row = end; mayGrow && row < places.count; row += 1) {
     placesOf[row] = rows.length;
     rows.push(row);
     ids.push(rowId(row));
@@ -44,7 +44,7 @@ export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId): Sh
   const added = places.top(end);
   const held: RowPlaces = {
     count: rows.length,
-    height: height + places.height - added,
+    height: mayGrow ? height + places.height - added : height,
     top: (place) => (place < known ? before.places.top(place) : height + places.top(end + place - known) - added),
     at: (offset) =>
       offset < height || rows.length === known

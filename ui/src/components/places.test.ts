@@ -48,14 +48,14 @@ test('held rows keep their places and heights; whoever comes last is shown below
   const rowsOf = (names: string) => (row: number) => names[row];
   const before = asTheyAre(unevenRows([20, 30, 20, 20]), rowsOf('abcd'));
   const after = 'dxcaey';
-  const held = holdRows(before, unevenRows([20, 20, 50, 20, 20, 40]), rowsOf(after));
+  const held = holdRows(before, unevenRows([20, 20, 50, 20, 20, 40]), rowsOf(after), true);
   const seen = Array.from({ length: held.places.count }, (_, place) => after[held.rowAt(place) ?? -1] ?? null);
   expect(seen).toEqual(['a', null, 'c', 'd', 'e', 'y']);
   expect(seen.map((_, place) => held.places.top(place))).toEqual([0, 20, 50, 70, 90, 110]);
   expect([held.places.height, held.places.at(75), held.places.at(120), held.placeOf(1)]).toEqual([150, 3, 5, null]);
 
-  const back = holdRows(held, unevenRows([20, 30, 20]), rowsOf('bcd'));
+  const back = holdRows(held, unevenRows([20, 30, 20]), rowsOf('bcd'), true);
   expect([back.rowAt(0), back.rowAt(1), back.places.count]).toEqual([null, 0, 6]);
   const others = unevenRows([20, 20]);
-  expect(holdRows(held, others, rowsOf('uv')).places).toBe(others);
+  expect(holdRows(held, others, rowsOf('uv'), true).places).toBe(others);
 });

@@ -94,3 +94,17 @@ test('an empty place takes a click and does nothing; the next one has it when th
   await page.keyboard.press('Shift');
   await expect.poll(async () => (await placeOf(PENDING, 'さくら', 'button')).y).toBeLessThan(third.y);
 });
+
+test('nor does anybody move while the hand is on its way over a list below, and a new guest comes', async () => {
+  const { page } = host;
+  await command({ type: 'rejectRequest', requestId: 'wish-0' });
+  await page.locator('::-p-text(Request history)').click();
+  const past = await page.waitForSelector('details[open] li');
+  const { x = 0, y = 0 } = (await past?.boundingBox()) ?? {};
+  await page.mouse.move(x + 40, y + 10, { steps: 5 });
+  const place = await placeOf(PENDING, 'さくら');
+  await wish(2);
+  expect(await placeOf(PENDING, 'さくら')).toEqual(place);
+  // He comes when the hand rests.
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(6);
+});

@@ -37,7 +37,7 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
   const render = (isHeld: boolean) => {
     const current = items;
     const [places, idOf] = [evenRows(current.length, 1), (row: number) => current[row]?.id];
-    shown = isHeld ? holdRows(shown, places, idOf) : asTheyAre(places, idOf);
+    shown = isHeld ? holdRows(shown, places, idOf, true) : asTheyAre(places, idOf);
     const { idAt, rowAt } = shown;
     const known = rows;
     rows = new Map(

@@ -83,17 +83,22 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     last = at;
     isFinger = event instanceof PointerEvent && event.pointerType === 'touch';
     const list = listOf();
-    const distance = list && !isBehindDialog(list, event.target) ? distanceTo(list, event.target, at) : null;
-    // What is pressed elsewhere may change the list as the host wants it.
-    if (distance === null || (distance > 0 && event.type === 'pointerdown')) {
-      turn = distance ?? 0;
+    if (!list || isBehindDialog(list, event.target)) {
+      turn = 0;
       return leave();
     }
-    if (distance === 0) point = at;
+    const distance = distanceTo(list, at);
+    const isOver = distance === 0 || isOverListBelow(list, event.target);
+    // What is pressed elsewhere may change the list as the host wants it.
+    if (!isOver && event.type === 'pointerdown') {
+      turn = distance;
+      return leave();
+    }
+    if (isOver) point = at;
     const isNear = state !== 'away';
     const hasTurned = isNear ? distance > turn + TURN : distance < turn - TURN;
-    turn = hasTurned ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
-    if (distance === 0 || hasTurned !== isNear) work();
+    turn = hasTurned || isOver ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
+    if (isOver || hasTurned !== isNear) work();
     else leave();
   };
   const type = () => {
@@ -130,13 +135,16 @@ function isBehindDialog(list: Element, target: EventTarget | null): boolean {
   return layer !== null && !layer.contains(list);
 }
 
-/** From what can be seen of the list, or of one below that moves with it. */
-function distanceTo(list: Element, target: EventTarget | null, { x, y }: Point): number {
-  const scroller = scrollerOf(list);
+/** It moves with the list. */
+function isOverListBelow(list: Element, target: EventTarget | null): boolean {
   const other = target instanceof Element ? target.closest('ul') : null;
-  const isBelow = other && list.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
-  if (isBelow && scrollerOf(other) === scroller) return 0;
-  const [rows, frame] = [list.getBoundingClientRect(), scroller.getBoundingClientRect()];
+  if (!other || list.compareDocumentPosition(other) !== Node.DOCUMENT_POSITION_FOLLOWING) return false;
+  return scrollerOf(other) === scrollerOf(list);
+}
+
+/** From what can be seen of the list. */
+function distanceTo(list: Element, { x, y }: Point): number {
+  const [rows, frame] = [list.getBoundingClientRect(), scrollerOf(list).getBoundingClientRect()];
   const beside = Math.max(rows.left - x, x - rows.right, 0);
   const above = Math.max(rows.top - y, frame.top - y, 0);
   const below = Math.max(y - rows.bottom, y - frame.bottom, 0);

@@ -105,6 +105,12 @@ test('nor does anybody move while the hand is on its way over a list below, and 
   const place = await placeOf(PENDING, 'さくら');
   await wish(2);
   expect(await placeOf(PENDING, 'さくら')).toEqual(place);
+  // Between the two lists.
+  const summary = await page.waitForSelector('::-p-text(Request history)');
+  const { y: between = 0 } = (await summary?.boundingBox()) ?? {};
+  await page.mouse.move(x + 40, between + 15, { steps: 5 });
+  await wish(6);
+  expect(await placeOf(PENDING, 'さくら')).toEqual(place);
   // He comes when the hand rests.
-  await expect.poll(() => namesIn(PENDING)).toHaveLength(6);
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(7);
 });

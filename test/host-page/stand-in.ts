@@ -67,6 +67,11 @@ Object.assign(globalThis, {
     state = { ...state, revision: state.revision + 1, versions: [...state.versions, ...versions] };
     push(show.subscribe, state);
   },
+  /** For tests: another show takes the place of this one, without any song of it. */
+  loadEmptyShow() {
+    state = { ...createInitialState('other show', 'epoch'), revision: state.revision + 1 };
+    push(show.subscribe, state);
+  },
   removeSongs(titles: readonly string[]) {
     perform({
       type: 'removeLocalVersions',

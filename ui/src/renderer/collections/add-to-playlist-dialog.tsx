@@ -11,7 +11,11 @@ import { changePlaylists } from './change-playlists.ts';
 
 export function AddToPlaylistDialog({ versionId, close }: OpenDialog<'addToPlaylist'>) {
   const host = useHost();
-  const version = useHostState(({ show }) => show && byId.find(show.versions, versionId));
+  // As it was when the host asked for it: another show may be loaded meanwhile.
+  const [version] = useState(() => {
+    const { show } = host.state.current;
+    return show && byId.find(show.versions, versionId);
+  });
   const playlists = useHostState(({ collections }) => collections.playlists);
   const singers = useHostState(presentSingers);
   const [chosenId, setChosenId] = useState('');

@@ -109,3 +109,16 @@ test.each(DIALOGS)('%s closes only itself, and a refusal that comes after that i
   await page.locator('[aria-label=Notifications] section:last-child [aria-label="Dismiss message"]').click();
   await expect.poll(refusals).toEqual([]);
 });
+
+test.each(DIALOGS)('%s stays until it is closed, also when another show is loaded', async (dialog, open) => {
+  const { page, load } = host;
+  await load(START);
+  await search('Fog');
+  await open('Fog');
+  await page.waitForSelector(`dialog ::-p-text(${dialog})`);
+  await page.evaluate('loadEmptyShow()');
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Singer Rotation"] [data-row]'));
+  expect(await page.$('dialog:modal')).not.toBeNull();
+  await page.keyboard.press('Escape');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+});

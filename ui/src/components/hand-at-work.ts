@@ -101,8 +101,10 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     if (isOver || hasTurned !== isNear) work();
     else leave();
   };
-  const type = () => {
-    if (state === 'away') return;
+  const type = ({ target }: Event) => {
+    const list = listOf();
+    // What is typed into a dialog says nothing about the list behind it.
+    if (state === 'away' || (list && isBehindDialog(list, target))) return;
     stop();
     rests(null);
   };

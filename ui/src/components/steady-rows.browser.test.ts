@@ -95,6 +95,18 @@ test('an empty place takes a click and does nothing; the next one has it when th
   await expect.poll(async () => (await placeOf(PENDING, 'さくら', 'button')).y).toBeLessThan(third.y);
 });
 
+test('where all have gone down to the resting hand, the others begin at the top again', async () => {
+  const { page } = host;
+  const names = await namesIn(PENDING);
+  const places = await Promise.all(names.map((name) => placeOf(PENDING, name ?? '', 'button')));
+  for (const { x, y } of places.slice(0, 4)) {
+    await page.mouse.move(x, y, { steps: 5 });
+    await page.mouse.click(x, y);
+  }
+  await expect.poll(() => namesIn(PENDING)).toEqual(names.slice(4));
+  await expect.poll(() => placeOf(PENDING, names[4] ?? '', 'button')).toEqual(places[0]);
+});
+
 test('nor does anybody move while the hand is on its way over a list below, and a new guest comes', async () => {
   const { page } = host;
   await command({ type: 'rejectRequest', requestId: 'wish-0' });

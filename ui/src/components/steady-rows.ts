@@ -128,6 +128,8 @@ export function useSteadyRows(
     if (isHeld) return { place: 0, top: listTop };
     // Where nobody says what is asked for, another order of as many rows is what the host wanted to see.
     if (!point && askedFor === undefined && seen.count === places.count) return null;
+    // Whoever the hand has rested on has gone: the list closes up whole, and begins where it always does.
+    if (rested.current && point && last.shown.rowAt(seen.at(point.y - listTop)) === null) return null;
     const place = point
       ? seen.at(point.y - listTop)
       : placeToKeep(element, listTop, seen, { hasFocus: !isAway.current, isScrolled: askedFor !== undefined });
@@ -145,7 +147,7 @@ export function useSteadyRows(
     if (element && (shown.places !== places || last.shown.places !== last.places)) keepHeights(element, shown, places);
     if (!hasMoved || !element) return;
     if (shown.places !== places) hand.current?.lookAgain();
-    if (hasRested && !isThere) closeGaps(element);
+    if (hasRested && (!isThere || !steady)) closeGaps(element);
     if (steady) {
       const offBy = () => element.getBoundingClientRect().top + shown.places.top(steady.place) - steady.top;
       scrollBy(element, offBy(), isThere);

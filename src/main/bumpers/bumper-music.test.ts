@@ -137,6 +137,39 @@ test('a display that never says that the song is silent leaves the room without 
   expect(music.info.error).toBe('Automatic bumper did not start because the singer display did not confirm silence.');
 });
 
+test.each<[string, () => unknown, readonly string[]]>([
+  ['plays after all', () => {}, ['start', 'stop', 'start']],
+  ['stays off when the host stops it', () => [music.cancelAutomatic(), music.stop()], ['start', 'stop']],
+])('music that begins while the singer display stands still %s', async (_, happens, expected) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    answers = false;
+    music.bridgeWait();
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(actions()).toEqual(['start', 'stop']);
+    happens();
+    answers = true;
+    confirmLast();
+    for (let turn = 0; turn < 10; turn += 1) await new Promise(setImmediate);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(actions()).toEqual(expected);
+  expect(music.playing !== null).toBe(expected.at(-1) === 'start');
+});
+
+test('music that the singer display refuses is tried twice, and the host is told once', async () => {
+  answers = false;
+  music.bridgeWait();
+  for (const action of ['start', 'stop', 'start', 'stop']) {
+    await vi.waitFor(() => expect(actions().at(-1)).toBe(action));
+    music.hearAnswer({ id: sent.at(-1)?.id, ok: action === 'stop', error: 'No sound.' });
+  }
+  await vi.waitFor(() => expect(music.info.error).toBe('No sound.'));
+  await new Promise(setImmediate);
+  expect(actions()).toEqual(['start', 'stop', 'start', 'stop']);
+});
+
 test('music greets the room once, as soon as the first steps are done', async () => {
   const { running } = trial;
   running.writeSettings({ ...running.settings, hostSetupPending: true });

@@ -154,6 +154,8 @@ export function createBumperMusic(
     return pauseIntervalSeconds > 0 || services.showAutomation.waits;
   };
 
+  const playAutomatic = () => controller.start(running.settings.autoBumperTrackId, false);
+
   const automatic = new AutomaticBumper({
     eligible() {
       const { settings, state, displayReady, shuttingDown } = running;
@@ -170,7 +172,12 @@ export function createBumperMusic(
     },
     start: (isValid) =>
       begin(isValid, async () => {
-        const started = await controller.start(running.settings.autoBumperTrackId, false);
+        const started = await playAutomatic().catch((cause: unknown) => {
+          // Once more when the page, which may have stood still, has confirmed the silence: that lasts until somebody can sing.
+          const isSilent = controller.state === STOPPED;
+          if (!isSilent || !isValid() || !services.showAutomation.waits) throw cause;
+          return playAutomatic();
+        });
         if (!started || isValid()) return started;
         await controller.stop();
         return false;

@@ -30,7 +30,8 @@ export class Cancelled extends Refusal {
   }
 }
 
-type Reported = Pick<SongProgress, 'phase' | 'received' | 'total'>;
+/** `isStuck`: nothing comes any more, and nobody says that it has failed. */
+export type Reported = Pick<SongProgress, 'phase' | 'received' | 'total' | 'isStuck'>;
 
 const MOST_WAITING = 1000;
 /** A line that is dead although the computer has an address. */
@@ -269,7 +270,7 @@ export class PreparationQueue {
     try {
       const end = await this.#ports.prepare(versionId, (reported) => {
         if (this.#running?.versionId !== versionId) return;
-        this.#isCutOff = false;
+        this.#isCutOff = reported.isStuck === true;
         this.#running.progress = { ...reported, failure: null };
         this.#ports.changed();
       });

@@ -68,6 +68,8 @@ export interface SongPreparation {
   hindrance(versionId: string): string | null;
   /** Its start was refused for its own sake. */
   startRefused(versionId: string, error: unknown): void;
+  /** The song may start again, if it was refused: the reason may be over. */
+  tryAgain(versionId: string): void;
   /** Songs of this source whose start was refused may start again: the service or the account is another one. */
   forgive(provider: StreamingSource['provider']): void;
   /** As the supplier's. */
@@ -272,6 +274,7 @@ export function createSongPreparation(
     },
     hindrance,
     startRefused,
+    tryAgain: trySongAgain,
     forgive(provider) {
       troubles.delete(provider);
       for (const versionId of refusedStarts.keys()) {

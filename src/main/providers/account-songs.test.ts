@@ -1,10 +1,15 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import type { MediaFolders } from '../preparation/media-folders.ts';
+import { createSongPreparation } from '../preparation/song-preparation.ts';
+import { UNCONNECTED } from '../preparation/unconnected-songs.fixture.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import type { Account } from './account.ts';
-import { AccountSongs, type SongService } from './account-songs.ts';
+import { AccountSongs, type Bringing, type SongService } from './account-songs.ts';
 
 let trial: RunningTrial;
 beforeEach(() => {
@@ -46,4 +51,91 @@ test('a song that comes while the disk is full comes again by itself', async () 
   songs.prepare(version);
   await songs.idle();
   expect(songs.progress('kit')).toMatchObject({ failure: 'Check storage space and retry.', comesAgain: true });
+});
+
+const song = (songId: string): LibraryVersion => ({ ...version, id: songId, source: { ...source, songId } });
+
+function queue(...songIds: readonly string[]): void {
+  for (const songId of songIds) {
+    trial.running.perform({ type: 'addVersion', version: song(songId) }, 'host');
+    trial.running.perform({ type: 'request', requestId: songId, singerId: null, versionId: songId }, 'host');
+  }
+  trial.services.preparation.followQueue();
+}
+
+function preparedBy(songs: AccountSongs<'karafun', object>): AccountSongs<'karafun', object> {
+  const { running, services } = trial;
+  services.preparation = createSongPreparation(running, services, { ...UNCONNECTED, karafun: songs });
+  return songs;
+}
+
+test('once the service gives a song that it had denied, the others are tried again, and only once', async () => {
+  const DENIED = 'Not with this account.';
+  let denied = '';
+  const right = { ended: new AbortController().signal };
+  const songs = preparedBy(
+    songsOf({
+      async offerOf({ songId }) {
+        if (denied.includes(songId)) throw new Refusal(DENIED);
+        return {};
+      },
+      async bring({ source: { songId }, folder }) {
+        const path = join(folder, songId);
+        writeFileSync(path, songId);
+        return { path, fingerprint: songId };
+      },
+      rightTo: async () => right,
+    }),
+  );
+  const { preparation } = trial.services;
+  const start = (songId: string) =>
+    preparation
+      .authorise(song(songId), new AbortController().signal)
+      .catch((error: unknown) => preparation.startRefused(songId, error));
+  const hindrances = () => ['1', '2', '3', '4'].map(preparation.hindrance);
+  queue('1', '2', '3');
+  await songs.idle();
+
+  denied = '1234';
+  queue('4');
+  await songs.idle();
+  for (const songId of ['1', '2', '3']) await start(songId);
+  expect(hindrances()).toEqual([DENIED, DENIED, DENIED, DENIED]);
+
+  // The subscription is renewed, and no longer has song 3.
+  denied = '3';
+  preparation.prepare(song('1'));
+  await songs.idle();
+  expect(hindrances()).toEqual([null, null, null, null]);
+  for (const songId of ['3', '1', '2', '4', '1']) await start(songId);
+  expect(hindrances()).toEqual([null, null, DENIED, null]);
+});
+
+test('who waits for a song of which nothing comes any more reads why, until it comes after all', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const begun = Promise.withResolvers<Bringing<'karafun', object>>();
+  const songs = preparedBy(
+    songsOf({
+      bring(bringing) {
+        begun.resolve(bringing);
+        return new Promise(() => {});
+      },
+    }),
+  );
+  queue('1', '2');
+  const { report } = await begun.promise;
+  const areStuck = () => ['1', '2'].map((id) => songs.progress(id).isStuck === true);
+  vi.advanceTimersByTime(6_000);
+  expect(areStuck()).toEqual([false, false]);
+  vi.advanceTimersByTime(1_000);
+  expect(areStuck()).toEqual([true, true]);
+  for (const received of [1, 2, 3]) {
+    report({ phase: 'downloading', received, total: 3 });
+    vi.advanceTimersByTime(6_000);
+    expect(areStuck()).toEqual([false, false]);
+  }
+  // All of it is here, and is being proved.
+  vi.advanceTimersByTime(60_000);
+  expect(areStuck()).toEqual([false, false]);
 });

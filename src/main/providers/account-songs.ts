@@ -19,6 +19,7 @@ import {
   PassingTrouble,
   type PreparationEnd,
   PreparationQueue,
+  type Reported,
 } from '../preparation/preparation-queue.ts';
 import {
   NOT_CONNECTED,
@@ -36,8 +37,10 @@ import type { Account, SignIn } from './account.ts';
 type SourceOf<Provider> = Extract<StreamingSource, { readonly provider: Provider }>;
 /** So long somebody who has pressed Play waits for it. */
 const LONGEST_SIGN_IN_MS = 10_000;
+/** Nothing of a song has come for so long: whoever waits for it reads why. */
+const LONGEST_SILENCE_MS = 7_000;
 
-type Report = Parameters<ConstructorParameters<typeof PreparationQueue>[0]['prepare']>[1];
+type Report = (progress: Reported) => void;
 
 /** A song on its way into the folder of its account. */
 export interface Bringing<Provider, Offer> {
@@ -104,6 +107,8 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   #isSilent = false;
   /** Songs whose recording no start may use, with what the service has in its place. */
   readonly #outdated = new Map<string, Offer>();
+  /** Songs that the service doesn't give to this account. */
+  readonly #denied = new Set<string>();
   /** The sign-in that the songs were looked at with. A session that is renewed leaves it as it is. */
   #lookedAt: AbortSignal | null = null;
 
@@ -158,7 +163,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     // It already comes: the service need not be asked again and again.
     const isComing = this.#queue.active === id || this.#queue.waiting.includes(id);
     if (isComing && !this.#isCurrent(id)) throw new StillComing(sentences.preparing);
-    const offer = await this.#ask(source as SourceOf<Provider>, signal).catch((error: unknown) => {
+    const offer = await this.#ask(id, source as SourceOf<Provider>, signal).catch((error: unknown) => {
       if (error instanceof NoConnection) this.#queue.cutOff(id);
       throw error;
     });
@@ -204,6 +209,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     if (signIn && signIn.ended !== this.#lookedAt) {
       this.#lookedAt = signIn.ended;
       this.#isSilent = false;
+      this.#denied.clear();
       this.#queue.forgetAll();
       preparation.forgive(this.#service.provider);
     }
@@ -257,13 +263,14 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   }
 
   /** What the service has of a song. A line that is cut and one that hangs are the same. */
-  async #ask(source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
+  async #ask(versionId: string, source: SourceOf<Provider>, signal: AbortSignal): Promise<Offer> {
     try {
       // A saved sign-in takes a moment after the start. For ever, while the system asks for the password of its store.
       const tooLong = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_SIGN_IN_MS)]);
       if (this.#account.isConnecting) await beforeAbort(this.#account.settled(), tooLong);
       const offer = await beforeAbort(this.#service.offerOf(source, signal), signal);
       this.#heard(true);
+      this.#given(versionId);
       return offer;
     } catch (error) {
       if (signal.aborted && !isTimeout(signal.reason)) throw error;
@@ -272,8 +279,25 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       if (isLost) throw new NoConnection(this.#service.sentences.unavailable, { cause: error });
       // It answers, and says that it can't now.
       const isBusy = error instanceof Refusal && error.message === this.#service.sentences.unavailable;
-      throw isBusy ? new PassingTrouble(error.message, { cause: error }) : error;
+      if (isBusy) throw new PassingTrouble(error.message, { cause: error });
+      this.#denied.add(versionId);
+      throw error;
     }
+  }
+
+  /**
+   * Once the service gives a song that it had denied, as when the subscription is renewed, all others that it had denied are
+   * tried again, and only once: from then on none counts as denied. A song that it has always given says nothing of them.
+   */
+  #given(versionId: string): void {
+    if (!this.#denied.delete(versionId)) return;
+    const others = [...this.#denied];
+    this.#denied.clear();
+    for (const id of others) {
+      if (!this.#queue.progress(id).isCancelled) this.#queue.forget(id);
+      this.#services.preparation.tryAgain(id);
+    }
+    if (others.length > 0) this.#services.preparation.followQueue();
   }
 
   #heard(isThere: boolean): void {
@@ -296,12 +320,14 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     const unwanted = new AbortController();
     this.#unwanted = unwanted;
     const signal = AbortSignal.any([signIn.ended, unwanted.signal, this.#closing.signal]);
+    using silence = watchSilence(report);
     try {
       const outdated = this.#outdated.get(versionId);
-      const offer = await this.#ask(source, signal);
+      const offer = await this.#ask(versionId, source, signal);
+      silence.answered();
       const folder = await this.#makeFolder(signIn);
       const isPlaying = () => this.#isPlaying(versionId);
-      const file = await this.#fetch({ source, offer, folder, signal, report, isPlaying });
+      const file = await this.#fetch(versionId, { source, offer, folder, signal, report: silence.report, isPlaying });
       signal.throwIfAborted();
       const isAsked =
         outdated === this.#outdated.get(versionId) && isDeepStrictEqual(this.#sourceOf(versionId), source);
@@ -326,12 +352,12 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     }
   }
 
-  async #fetch(song: Bringing<Provider, Offer>): Promise<Pick<MediaRow, 'path' | 'fingerprint'>> {
+  async #fetch(versionId: string, song: Bringing<Provider, Offer>): Promise<Pick<MediaRow, 'path' | 'fingerprint'>> {
     try {
       return await this.#service.bring(song);
     } catch (error) {
       // A line that goes dead in mid-download looks like a broken recording: the service tells which it was.
-      if (isLineLost(error)) await this.#ask(song.source, song.signal);
+      if (isLineLost(error)) await this.#ask(versionId, song.source, song.signal);
       const isPassing = isLineLost(error) || serviceFailureOf(error) === 'status';
       throw isPassing && !(error instanceof NoConnection)
         ? new PassingTrouble((error as Refusal).message, { cause: error })
@@ -354,6 +380,23 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     removeLeftFolders(folder);
     return folder;
   }
+}
+
+/** Reports of a song also when nothing comes any more. That ends nothing: a slow line may still bring it. */
+function watchSilence(report: Report) {
+  let last: Reported = { phase: 'authorizing', received: 0, total: null };
+  const timer = setTimeout(() => report({ ...last, isStuck: true }), LONGEST_SILENCE_MS).unref();
+  return {
+    answered: () => void timer.refresh(),
+    report(reported: Reported) {
+      last = reported;
+      // All of it is here: the disk may take its time.
+      if (reported.phase === 'checking' || reported.received === reported.total) clearTimeout(timer);
+      else timer.refresh();
+      report(reported);
+    },
+    [Symbol.dispose]: () => clearTimeout(timer),
+  };
 }
 
 const serviceFailureOf = (error: unknown) =>

@@ -1,6 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { type FileHandle, lstat, open } from 'node:fs/promises';
 import { identityOf, READ_WITHOUT_LINKS, sameIdentity } from '../../machine/file-identity.ts';
+import { isThere } from '../../machine/is-there.ts';
 import type { MediaIdentity } from './media-identity.ts';
 
 export class VerifiedMediaFileError extends Error {
@@ -31,7 +32,7 @@ export async function mediaIdentityMatches(path: string, expected: MediaIdentity
 /** The same question for a caller that may not wait between the answer and what it does then. */
 export function cachedVideoIdentityMatches(path: string, expected: MediaIdentity): boolean {
   try {
-    return sameIdentity(identityOf(lstatSync(path, { bigint: true })), expected);
+    return isThere(path) === true && sameIdentity(identityOf(lstatSync(path, { bigint: true })), expected);
   } catch {
     return false;
   }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { canMakeDriveHang, hangingDrive } from '../../../test/fixtures/hanging-drive.ts';
 import type { SongProgress } from '../../bridges/preparation.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
@@ -258,6 +259,26 @@ test('who waits for a song that doesn’t come is passed over, and the displays 
     { type: 'request', requestId: 'gone', singerId: 's1', versionId: 'gone' },
   );
   expect(shown).toContain('gone');
+});
+
+test.skipIf(!canMakeDriveHang)('a song on a drive that hangs counts as it was, and holds up nobody', async () => {
+  using drive = await hangingDrive();
+  const { running, services } = trial;
+  const { preparation } = services;
+  addSong('other', VIDEO);
+  const other = bring('other');
+  running.store.save(
+    running.state,
+    [{ id: 'v1', path: join(drive.path, 'song.mp4'), fingerprint: 'f'.repeat(64) }],
+    null,
+  );
+  expect(preparation.isHere('v1')).toBe(true);
+  rmSync(other);
+  expect(preparation.isHere('other')).toBe(true);
+
+  drive.fail();
+  await expect.poll(() => preparation.isHere('v1')).toBe(false);
+  expect(preparation.isHere('other')).toBe(false);
 });
 
 test('a song that comes while all files are looked at is here, though the scan has not seen it', async () => {

@@ -1,10 +1,10 @@
-import { existsSync } from 'node:fs';
 import { type ComingSongs, isLost, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
 import { orderedFuture } from '../../domain/show/ordered-future.ts';
 import { isActive, isUpcoming } from '../../domain/show/request-status.ts';
 import type { LibraryVersion, StreamingSource } from '../../domain/songs/library-version.ts';
+import { isThere, prepareToLook } from '../../machine/is-there.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import { remembered } from '../../shared/remembered.ts';
@@ -56,7 +56,7 @@ export type SongSuppliers = Readonly<Record<StreamingSource['provider'], SongSup
 
 /** Whether a song is on this computer, and who brings it. Nobody else looks at its source to decide that. */
 export interface SongPreparation {
-  /** Asks the disk. */
+  /** Asks the disk. While a drive doesn't answer, as `wasHere`: the song's start finds out. */
   isHere(versionId: string): boolean;
   /** For whole queues: its file was there when all were last looked at. */
   wasHere(versionId: string): boolean;
@@ -106,6 +106,7 @@ export function createSongPreparation(
   services: Uses<'mediaReview' | 'showAutomation'>,
   suppliers: SongSuppliers,
 ): SongPreparation {
+  prepareToLook();
   const leaving = new Set<string>();
   /** The songs that the host has prepared without a request: he waits for them to be ready. */
   const prepared = new Set<string>();
@@ -126,7 +127,7 @@ export function createSongPreparation(
   };
   const isHere = (versionId: string) => {
     const path = pathOf(versionId);
-    return path !== null && existsSync(path);
+    return path !== null && (isThere(path) ?? wasHere(versionId));
   };
   const wasHere = (versionId: string) => pathOf(versionId) !== null && !services.mediaReview.goneFiles.has(versionId);
   const isReady = (version: LibraryVersion) => {

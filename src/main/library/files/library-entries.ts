@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
 import type { LibraryMediaEntry } from '../../../bridges/library.ts';
 import { isVersionAllowed } from '../../../domain/show/allowed-versions.ts';
+import { isThere } from '../../../machine/is-there.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { filenameOf } from '../../store/media-rows.ts';
 import type { LibraryRunning } from '../library-running.ts';
@@ -35,7 +35,7 @@ export async function revealMedia(running: LibraryRunning, versionId: string): P
   const { state, settings, store, desktop } = running;
   if (!isVersionAllowed(state, versionId, settings)) throw new Refusal('Song unavailable.');
   const path = store.media(versionId)?.path;
-  if (path === undefined || !existsSync(path)) {
+  if (path === undefined || !isThere(path)) {
     throw new Refusal(localSong(state, versionId) ? 'The source file is unavailable.' : NOT_DOWNLOADED);
   }
   await desktop.programs.revealFile(path);

@@ -6,6 +6,7 @@ import type { ShowState } from '../../../domain/show/state.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { type SongIdentity, songIdentity } from '../../../domain/songs/song-identity.ts';
 import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
+import { isThere } from '../../../machine/is-there.ts';
 import { remembered } from '../../../shared/remembered.ts';
 import { CatalogEvidence } from '../../library/catalog-evidence.ts';
 import { isLocalSong } from '../../library/local-song.ts';
@@ -98,7 +99,8 @@ export class OwnRecordings {
     if (number === null || song === null || !isSought || this.#services.preparation.isHere(remote.id)) return null;
     const same: string[] = [];
     for (const { version, media } of this.#videosAmong(state, ownVersionsOf(state.versions, song))) {
-      if (!this.#services.preparation.isHere(version.id)) continue;
+      // Also what is on a drive that hangs counts as here.
+      if (!this.#services.preparation.isHere(version.id) || !isThere(media.path)) continue;
       const status = lstatSync(media.path, { bigint: true, throwIfNoEntry: false });
       if (!status?.isFile() || status.size === 0n) continue;
       const tag = this.#evidence.catalogTagFor(media, status);

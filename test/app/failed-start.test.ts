@@ -3,8 +3,10 @@ import { once } from 'node:events';
 import { globSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { READING_MS } from './hands.ts';
 
 let folder = '';
 beforeEach(() => {
@@ -45,6 +47,7 @@ test.each([
     throw new Error('There is no box yet.');
   }, patiently);
   expect(box.text).toContain(reason);
+  await wait(READING_MS);
   // The window is gone before the key is let go.
   box.page.keyboard.press('Enter').catch(() => {});
   expect(await ended).toEqual([1, null]);

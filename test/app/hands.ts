@@ -1,4 +1,5 @@
 import { sep } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 
 /** How somebody works with the host window. */
@@ -38,10 +39,14 @@ export async function findAndQueue(host: Page, words: string, title: string, sin
   await host.waitForSelector(`[aria-label="Singer Rotation"] ::-p-text(${singer})`);
 }
 
+/** Sooner it takes no key: it may have come up while the host was typing. */
+export const READING_MS = 800;
+
 /** The warning that stands on the host window, which is read and put away. */
 export async function readWarning(host: Page): Promise<string | undefined> {
   const button = await host.waitForSelector('>>> ::-p-aria([name="OK"][role="button"])');
   const message = await button?.evaluate((element) => element.closest('[role], dialog')?.textContent);
+  await wait(READING_MS);
   await button?.press('Enter');
   return message ?? undefined;
 }

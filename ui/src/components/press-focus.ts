@@ -55,6 +55,8 @@ export function keepDoublePressesInPlace(): void {
     last = null;
   };
   addEventListener('pointerdown', pause, true);
+  // Not every letter comes by a key of its own.
+  addEventListener('input', pause, true);
   addEventListener(
     'keydown',
     (event) => {

@@ -1,3 +1,5 @@
+import { bytesOfBase64 } from './base64.ts';
+
 /** As wide as the largest screen. */
 const MOST_PIXELS = 3840;
 const PNG = 'data:image/png;base64,';
@@ -17,12 +19,12 @@ export function fitToScreen(address: string, show: (address: string) => void): v
 /** As the file's head says. 0: it is no PNG. */
 function sizeOfPng(address: string): { readonly width: number; readonly height: number } {
   if (!address.startsWith(PNG)) return { width: 0, height: 0 };
-  const head = new DataView(bytesOf(address.slice(PNG.length, PNG.length + 32)).buffer);
+  const head = new DataView(bytesOfBase64(address.slice(PNG.length, PNG.length + 32)).buffer);
   return head.byteLength < 24 ? { width: 0, height: 0 } : { width: head.getUint32(16), height: head.getUint32(20) };
 }
 
 async function makeSmaller(address: string, width: number, height: number): Promise<string> {
-  const file = new Blob([bytesOf(address.slice(PNG.length))]);
+  const file = new Blob([bytesOfBase64(address.slice(PNG.length))]);
   const size = { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' } as const;
   const canvas = new OffscreenCanvas(width, height);
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(await createImageBitmap(file, size));
@@ -34,5 +36,3 @@ async function makeSmaller(address: string, width: number, height: number): Prom
     reader.readAsDataURL(smaller);
   });
 }
-
-const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));

@@ -108,11 +108,13 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     stop();
     rests(null);
   };
-  document.addEventListener('pointermove', move, true);
-  document.addEventListener('pointerdown', move, true);
-  document.addEventListener('dragover', move, true);
-  document.addEventListener('keydown', type, true);
-  document.documentElement.addEventListener('mouseleave', leave);
+  const following = new AbortController();
+  const { signal } = following;
+  for (const event of ['pointermove', 'pointerdown', 'dragover'] as const) {
+    document.addEventListener(event, move, { capture: true, signal });
+  }
+  document.addEventListener('keydown', type, { capture: true, signal });
+  document.documentElement.addEventListener('mouseleave', leave, { signal });
   return {
     isNear: () => state !== 'away',
     point: pointNow,
@@ -123,11 +125,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     letGo: leave,
     unfollow() {
       clearTimeout(timer);
-      document.removeEventListener('pointermove', move, true);
-      document.removeEventListener('pointerdown', move, true);
-      document.removeEventListener('dragover', move, true);
-      document.removeEventListener('keydown', type, true);
-      document.documentElement.removeEventListener('mouseleave', leave);
+      following.abort();
     },
   };
 }

@@ -68,14 +68,16 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
   };
   const hand = followHand(() => list, {
     rests(point) {
-      const places = [...rows.values()];
-      const at = point ? places.findIndex(({ element }) => element.getBoundingClientRect().bottom > point.y) : -1;
-      const top = places[at]?.element.getBoundingClientRect().top ?? 0;
-      const next = at < 0 ? undefined : places.slice(at).find(({ item }) => item)?.element;
+      const under = point
+        ? [...rows.values()].find(({ element }) => element.getBoundingClientRect().bottom > point.y)
+        : undefined;
+      // Where the one under the hand has gone, the list closes up whole, and begins where it always does.
+      const pointed = under?.item ? under.element : null;
+      const top = pointed?.getBoundingClientRect().top ?? 0;
       whileMoving(() => {
         render(false);
-        if (!hand.isThere()) closeGaps(list);
-        if (next) scrollBy(list, next.getBoundingClientRect().top - top, hand.isThere());
+        if (!hand.isThere() || !pointed) closeGaps(list);
+        if (pointed) scrollBy(list, pointed.getBoundingClientRect().top - top, hand.isThere());
       });
     },
     stirs() {},

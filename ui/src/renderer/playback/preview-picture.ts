@@ -1,4 +1,5 @@
 import type { SingerPreviewFrame } from '../../../../src/bridges/singer-preview.ts';
+import { bytesOfBase64 } from '../../components/base64.ts';
 import { createFrameCanvas } from '../../components/frame-canvas.ts';
 import { createNewestSave } from '../host/newest-save.ts';
 
@@ -49,7 +50,7 @@ async function decode({ image, width, height }: SingerPreviewFrame, wantedWidth:
   const scale = Math.min(1, wantedWidth / width + 1 / 8);
   const decoder = new ImageDecoder({
     type: 'image/jpeg',
-    data: bytesOf(atob(image.slice(image.indexOf(',') + 1))),
+    data: bytesOfBase64(image.slice(image.indexOf(',') + 1)),
     desiredWidth: Math.ceil(width * scale),
     desiredHeight: Math.ceil(height * scale),
   });
@@ -59,11 +60,4 @@ async function decode({ image, width, height }: SingerPreviewFrame, wantedWidth:
   } finally {
     decoder.close();
   }
-}
-
-/** `Uint8Array.from` would take longer than the browser needs to decode the picture. */
-function bytesOf(letters: string): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(letters.length);
-  for (let index = 0; index < letters.length; index += 1) bytes[index] = letters.charCodeAt(index);
-  return bytes;
 }

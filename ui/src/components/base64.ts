@@ -1,0 +1,7 @@
+/** `Uint8Array.from` would take longer than the browser needs to decode a picture. */
+export function bytesOfBase64(base64: string): Uint8Array<ArrayBuffer> {
+  const letters = atob(base64);
+  const bytes = new Uint8Array(letters.length);
+  for (let index = 0; index < letters.length; index += 1) bytes[index] = letters.charCodeAt(index);
+  return bytes;
+}

@@ -96,7 +96,8 @@ test('all that a page sends is judged, its sockets lead nowhere, and nothing of 
 
   await page.run(`void open('https://foreign.example/popup')`);
   await page.run(`document.getElementById('away').click()`);
-  await expect.poll(() => asked.at(-1)?.address).toBe('https://foreign.example/elsewhere');
+  // The browser may ask for the page's icon after it.
+  await expect.poll(() => asked.map(({ address }) => address)).toContain('https://foreign.example/elsewhere');
   expect(await page.run('document.title')).toBe('Sign in');
   await expect.poll(() => page.run('document.body.className')).toBe('alone');
   await page.run(`document.getElementById('letter').click()`);

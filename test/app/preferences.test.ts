@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../ui/src/window-bridges.ts';
 import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts';
+import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
@@ -54,7 +55,7 @@ test('the singer display plays on the output that was chosen by name, and the me
     audioOutputId: expect.stringMatching(/./),
   });
 
-  await host.locator('[aria-label="Play/Pause"]').click();
+  await click(host, 'Play/Pause', 'button');
   await expect.poll(() => sound.loudness('Stage'), patiently).toBeGreaterThan(0.01);
   expect(await sound.loudness('Booth')).toBe(0);
 });

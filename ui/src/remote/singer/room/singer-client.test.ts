@@ -206,6 +206,17 @@ test('after ten repeats the guest reads why', async () => {
   expect(view().message).toBe('Show state has changed. Review the refreshed list before trying again.');
 });
 
+test.each([
+  ['one lost answer doesn’t end', [LOST], 2, 'Request received.'],
+  ['two in a row end', [LOST, LOST], 1, 'Show state has changed. Refresh when connected.'],
+])('while the phone looks at the new show, %s the wish', async (_, looks, times, message) => {
+  await joined();
+  answers = { request: [TOO_LATE], snapshot: looks };
+  await settle(client.request('version-3'));
+  expect(sentTo('request')).toHaveLength(times);
+  expect(view()).toMatchObject({ message, uncertain: false });
+});
+
 test('a refusal is final, and the room says why', async () => {
   await joined();
   answers.request = [() => ({ ok: false, code: 'LIMIT', message: 'Please wait for a turn.', revision })];

@@ -302,7 +302,8 @@ export class SingerClient {
     try {
       if (cameTooLate(outcome) && repeat < MOST_REPEATS) {
         await pauseBeforeRepeat(repeat);
-        await this.#show.loadSnapshot();
+        // One lost answer doesn't end the wish.
+        await this.#show.loadSnapshot().catch(() => this.#show.loadSnapshot());
         const { snapshot } = this.view.current;
         if (snapshot) return this.#send(commandFor(wish, snapshot, randomGuestSecret()), repeat + 1);
       }

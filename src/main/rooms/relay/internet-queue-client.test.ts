@@ -494,3 +494,22 @@ test('whoever has the link sees the singer screen, until no pictures come any mo
   await client.stopScreen();
   expect((await watch())[0]).toBe(null);
 });
+
+test('the host reads of a lost screen until he shares it again, unless the room itself has failed', async () => {
+  const lost = 'Internet screen stopped because its connection or capture was lost. Try sharing again.';
+  frame = Buffer.from([0xff, 0xd8, 0xff, 1]);
+  await client.start({ slug: 'friday' });
+  await client.startScreen();
+  await relay.trouble('/v1/relay/host/screen', { answer: SORRY, times: 1 });
+  await vi.waitUntil(() => !client.screenSharing, { timeout: 10_000 });
+  await relay.trouble('/v1/relay/host/poll', { answer: SORRY, times: 1 });
+  await vi.waitUntil(() => news.some((text) => text.startsWith('reconnecting')), { timeout: 10_000 });
+  await vi.waitUntil(() => told.state === 'online', { timeout: 10_000 });
+  expect(told.message).toBe(lost);
+  await client.startScreen();
+  expect(told.message).toBe('Session online. Share the singer link to invite your guests.');
+
+  await relay.trouble('/v1/relay/host/poll', { answer: json(410, {}) });
+  await vi.waitUntil(() => told.state === 'failed' && !client.screenSharing, { timeout: 10_000 });
+  expect(told.message).toBe('This session has ended. Choose End Session before starting again.');
+});

@@ -39,6 +39,7 @@ const LOOK_EVERY_MS = 2_000;
 const ONLINE = 'Session online. Share the singer link to invite your guests.';
 const ONLINE_AGAIN = 'Session online. Singers can reconnect and check their saved requests.';
 const RECONNECTING = 'Connection lost. Reconnecting… Your requests remain saved.';
+const SCREEN_LOST = 'Internet screen stopped because its connection or capture was lost. Try sharing again.';
 const UNCONFIRMED =
   'Singer access is blocked locally, but the server could not confirm the session ended. Try End Session again.';
 
@@ -57,6 +58,8 @@ export class InternetQueueClient {
   /** Those that were published last, as JSON. */
   #toldGuests = '';
   #session: RelaySession | null = null;
+  /** The singer screen. Until the host shares it again, that is told, and not that the room is online. */
+  #isScreenLost = false;
   #opening: Promise<void> | null = null;
   #serving: Promise<void> | null = null;
   #stopping: Promise<void> | null = null;
@@ -75,8 +78,9 @@ export class InternetQueueClient {
       frame: options.screenFrame,
       changed: () => this.#publish(),
       lost: () => {
-        const sentence = 'Internet screen stopped because its connection or capture was lost. Try sharing again.';
-        this.#become(this.#state, sentence);
+        this.#isScreenLost = true;
+        // Of a room that has failed, the host has to read that, and what helps.
+        if (this.#state !== 'failed') this.#become(this.#state, SCREEN_LOST);
       },
     });
     options.authority.onFailure(() => {
@@ -118,7 +122,7 @@ export class InternetQueueClient {
     }
     const session = new RelaySession(this.#relay, this.#access, code, {
       connected: () => {
-        if (this.#state === 'reconnecting') this.#become('online', ONLINE_AGAIN);
+        if (this.#state === 'reconnecting') this.#become('online', this.#isScreenLost ? SCREEN_LOST : ONLINE_AGAIN);
       },
       reconnecting: () => {
         if (this.#state === 'online') this.#become('reconnecting', RECONNECTING);
@@ -126,6 +130,7 @@ export class InternetQueueClient {
       failed: (failure) => this.#fail(failure),
     });
     this.#session = session;
+    this.#isScreenLost = false;
     this.#slug = code;
     this.#become('starting', 'Starting your internet session…');
     this.#opening = this.#open(session).finally(() => {
@@ -177,8 +182,10 @@ export class InternetQueueClient {
     guests.revoke(singerId);
   }
 
-  startScreen(): Promise<void> {
-    return this.#screen.start();
+  async startScreen(): Promise<void> {
+    await this.#screen.start();
+    if (this.#isScreenLost && this.#state === 'online') this.#become('online', ONLINE);
+    this.#isScreenLost = false;
   }
 
   stopScreen(): Promise<void> {

@@ -8,6 +8,7 @@ import { reportFault } from './faults.ts';
 import type { Desktop, Refusable } from './platform.ts';
 import { claimProfile, type ProfileLock } from './profile-lock.ts';
 import { createSignal, isRefused } from './signal.ts';
+import { ensureTemporaryFolder } from './temporary-folder.ts';
 
 const LONGEST_STEP_MS = 5_000;
 const PLAIN_ERROR = { kind: 'error', picture: null, detail: '', buttons: ['OK'], default: 0, cancel: 0 } as const;
@@ -21,6 +22,7 @@ export interface ApplicationLife extends Application {
 
 export function createApplication(facts: ApplicationFacts): ApplicationLife {
   const ownVariables = takeOwnVariables();
+  ensureTemporaryFolder();
   const laterLaunch = createSignal<Launch & Refusable>(reportFault);
   const quitRequested = createSignal<Refusable>(reportFault);
   const finalNotice = createSignal<Refusable>(reportFault);

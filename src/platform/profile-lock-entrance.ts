@@ -9,8 +9,6 @@ import { isRecord } from '../shared/record.ts';
 import type { Launch } from './application.ts';
 
 const FOLDER_PREFIX = 'profile-entrance-';
-/** The shortest limit for the address of a socket is 103 bytes; this leaves room for what follows the folder. */
-const LONGEST_FOLDER = 70;
 const LONGEST_ADDRESS = 64 * 1024;
 const LONGEST_MESSAGE = 8 * 1024 * 1024;
 const LONGEST_ENDING_MS = 60_000;
@@ -99,8 +97,7 @@ export function handOver(
 
 function chooseSocketPath(): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\${FOLDER_PREFIX}${randomBytes(16).toString('hex')}`;
-  const folder = Buffer.byteLength(tmpdir()) > LONGEST_FOLDER ? '/tmp' : tmpdir();
-  return join(mkdtempSync(join(folder, FOLDER_PREFIX)), 'launches');
+  return join(mkdtempSync(join(tmpdir(), FOLDER_PREFIX)), 'launches');
 }
 
 function removeSocket(path: string): void {

@@ -5,6 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { canMountExfat, exfatDrive, smallDrive } from '../../../test/fixtures/exfat-drive.ts';
 import { sessions } from '../../bridges/sessions.ts';
+import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import type { MessageBox } from '../../platform/dialogs.ts';
 import { isSystemTrouble } from '../../shared/failure.ts';
@@ -237,6 +238,10 @@ test.each<readonly [what: string, spoil: (path: string) => void]>([
     ),
   ],
   [
+    'a singer whose id no command takes',
+    changed("UPDATE show_state SET value = json_set(value, '$.singers[0].id', hex(zeroblob(300)))"),
+  ],
+  [
     'the open show by another name',
     (path) => {
       using db = new DatabaseSync(profile('show.sqlite'));
@@ -255,6 +260,27 @@ test.each<readonly [what: string, spoil: (path: string) => void]>([
   expect(readdirSync(folder.path).map((name) => [name, readFileSync(outside(name), 'latin1')])).toEqual(before);
   expect(leftovers()).toEqual([]);
   expect(host.services.underWay.has('sessionChoice')).toBe(false);
+});
+
+test('a session comes with its song on stage, unless that could never end', async () => {
+  const { running } = host;
+  const sing: readonly ShowCommand[] = [
+    { type: 'addVersion', version: { id: 'song', title: 'One', artist: '', rating: 'clean' } },
+    { type: 'request', requestId: 'turn', singerId: 'Ann', versionId: 'song' },
+    { type: 'stage' },
+    { type: 'start', generationId: 'first' },
+  ];
+  for (const command of sing) expect(running.perform(command, 'host').ok).toBe(true);
+  const load = async (name: string, value: string) => {
+    await running.store.backup(outside(name));
+    changed(`UPDATE show_state SET value = ${value}`)(outside(name));
+    await (await stageRestore(outside(name), running.profileFolder)).discard();
+  };
+  await load('whole', 'value');
+  const isOver = "json_set(value, '$.points.performances[0].finished', json('true'))";
+  await expect(load('over', isOver)).rejects.toThrow('incomplete or incompatible');
+  const hasEnded = `json_insert(value, '$.points.receipts[#]', json_object('id', 'finish:first', 'event', ''))`;
+  await expect(load('ended', hasEnded)).rejects.toThrow('incomplete or incompatible');
 });
 
 test('the host reads how much a session holds, and whatever began meanwhile goes first', async () => {

@@ -1,10 +1,13 @@
 import { lstat, open } from 'node:fs/promises';
 import type { DatabaseSync } from 'node:sqlite';
+import { DEFAULT_SETTINGS } from '../../domain/settings/default-settings.ts';
 import type { ShowState } from '../../domain/show/state.ts';
 import { createOwnerOnly } from '../../machine/create-owner-only.ts';
 import { lstatOrNull } from '../../machine/file-identity.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { shortString } from '../../shared/short-string.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
+import { applyCommands, type GivenCommand, HOST } from '../show/apply-commands.ts';
 import { refuseOtherTypes } from '../store/damage-check.ts';
 import { migrateReservedShowSchema } from '../store/migration.ts';
 import { columnsOf, createShowTables, SHOW_TABLES, type TableDefinition } from '../store/schema.ts';
@@ -78,7 +81,7 @@ function takeRows(chosen: string, staged: string): ShowSnapshotSummary {
     for (const table of SHOW_TABLES) copyRows(db, table);
     // What is checked is our copy, which nobody else can change.
     const summary = inspectShow(db, version);
-    refuseEndlessValues(readShow(db));
+    refuseEndlessShow(readShow(db));
     db.exec(`PRAGMA user_version = ${version}`);
     migrateReservedShowSchema(db, version);
     validateExisting(db, true);
@@ -92,22 +95,40 @@ const MOST_COUNTED = 2 ** 50;
 /** No name or title is as long: with one of millions of letters no window could be drawn. */
 const MOST_LETTERS = 100_000;
 
-function refuseEndlessValues(show: ShowState | null): void {
-  const { revision = 0, nextOrder = 0, currentRound = 0, requests = [], points } = show ?? {};
+function refuseEndlessShow(show: ShowState | null): void {
+  if (show === null || !hasBearableValues(show) || !canSongEnd(show)) {
+    throw new Refusal('Backup show state is incomplete or incompatible.');
+  }
+}
+
+function hasBearableValues({ showId, singers, versions, requests, points, ...show }: ShowState): boolean {
   const counts = [
-    revision,
-    nextOrder,
-    currentRound,
+    show.revision,
+    show.nextOrder,
+    show.currentRound,
     ...requests.flatMap(({ round, order }) => [round ?? 0, order ?? 0]),
     ...(points?.accounts ?? []).map((account) => account.points),
   ];
-  const texts = [
-    ...(show?.singers ?? []).map(({ name }) => name),
-    ...(show?.versions ?? []).flatMap(({ title, artist }) => [title, artist]),
+  const texts = [...singers.map(({ name }) => name), ...versions.flatMap(({ title, artist }) => [title, artist])];
+  // Commands, points and history take no longer ones: no song would start or end.
+  const ids = [showId, ...[singers, versions, requests].flatMap((list) => list.map(({ id }) => id))];
+  return (
+    counts.every((count) => count <= MOST_COUNTED) &&
+    texts.every(({ length }) => length <= MOST_LETTERS) &&
+    ids.every(shortString)
+  );
+}
+
+/** By the host's hand, and by itself. Its points may say that it is over: then it could do neither, also after a restart. */
+function canSongEnd(show: ShowState): boolean {
+  if (show.playback === null) return true;
+  const { generationId } = show.playback;
+  const ends: readonly GivenCommand[] = [
+    { actor: HOST, command: { type: 'stop' } },
+    { actor: { role: 'engine', id: 'engine' }, command: { type: 'complete', generationId } },
   ];
-  if (counts.some((count) => count > MOST_COUNTED) || texts.some(({ length }) => length > MOST_LETTERS)) {
-    throw new Refusal('Backup show state is incomplete or incompatible.');
-  }
+  const ports = { settings: DEFAULT_SETTINGS, nowMs: 0, history: null, localRecordingFor: null, isLost: null };
+  return ends.every((end) => applyCommands(show, [end], ports).outcome.ok);
 }
 
 function copyRows(db: DatabaseSync, table: TableDefinition): void {

@@ -19,7 +19,9 @@ export function createAvailabilityDeadline(running: Running): AvailabilityDeadli
     const { state } = running;
     const corrected = state.singers.flatMap((singer) => {
       const returnAt = timedSingerReturnAt(singer.unavailableUntilMs);
-      const unavailableUntilMs = returnAt && times.corrected(singer.id, returnAt, LONGEST_ABSENCE_MS);
+      const end = returnAt && times.corrected(singer.id, returnAt, LONGEST_ABSENCE_MS);
+      // Whoever is back stays here, wherever the clock is set later.
+      const unavailableUntilMs = end > Date.now() ? end : 0;
       return unavailableUntilMs === returnAt ? [] : [{ ...singer, unavailableUntilMs }];
     });
     if (corrected.length === 0) return;

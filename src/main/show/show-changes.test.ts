@@ -253,6 +253,22 @@ test('a clock that is set back keeps nobody away for longer, nor sends anybody a
   expect(away()).toEqual([]);
 });
 
+test('a clock that is set back in mid-song takes nobody’s turn who has come back', () => {
+  vi.useFakeTimers();
+  const { running, services } = trial;
+  performAll(singSong);
+  performAll([{ type: 'setSingerAvailability', singerId: 's2', minutes: 1 }]);
+  vi.advanceTimersByTime(MINUTE);
+  services.showAutomation.allowStaging();
+  performAll([
+    { type: 'request', requestId: 'r2', singerId: 's2', versionId: 'v1' },
+    { type: 'request', requestId: 'r3', singerId: 's1', versionId: 'v1' },
+  ]);
+  vi.setSystemTime(Date.now() - 180 * MINUTE);
+  performAll([{ type: 'renameSinger', singerId: 's1', name: 'Anna' }]);
+  expect(running.state.stagedRequestId).toBe('r2');
+});
+
 test('in a show from a computer whose clock was ahead nobody is away for longer than an hour', () => {
   const { running } = trial;
   performAll(singSong.slice(0, 3));

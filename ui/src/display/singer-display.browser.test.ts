@@ -71,6 +71,8 @@ const idOf = (name: string) =>
     const devices = await navigator.mediaDevices.enumerateDevices();
     return devices.find((device) => device.label === label)?.deviceId ?? '';
   }, name);
+/** How often the outputs changed for the room. */
+const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
 const reports = async (type: string) => (await display.events()).filter((event) => event.type === type);
 
 test('a song is heard on the chosen output alone; when that is gone, nowhere until the host goes on', async () => {
@@ -115,7 +117,6 @@ test('a song is heard on the chosen output alone; when that is gone, nowhere unt
 test('when no output is left, it is the output that needs attention, and the song goes on in the next one', async () => {
   await play({ position: 5 });
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
-  const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
   unplugRoom();
   await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ revision: 1 }]);
   await expect.poll(changes, patiently).toBeGreaterThan(0);
@@ -130,7 +131,6 @@ test('when no output is left, it is the output that needs attention, and the son
 });
 
 test('only the output that is heard counts: no microphone, and no other output while one is chosen', async () => {
-  const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
   const comeAndGo = async (...kinds: readonly ((name: string) => () => void)[]) => {
     for (const plugIn of kinds) {
       const unplug = plugIn('other');
@@ -163,7 +163,7 @@ test('only the output that is heard counts: no microphone, and no other output w
   expect(await changes()).toBe(1);
   unplugStage();
   await expect.poll(() => reports('output-error'), patiently).toMatchObject([{}, { generation: 'three' }]);
-  expect(await changes()).toBe(2);
+  await expect.poll(changes, patiently).toBe(2);
 });
 
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {

@@ -15,6 +15,8 @@ export interface DisplayState extends Partial<DisplayLook> {
   readonly next: readonly string[];
   readonly logo: string | null;
   readonly shortcuts: ShortcutMap;
+  /** Where songs, music and applause are heard, also between them. Empty: the system's own output. */
+  readonly outputId: string;
   readonly bumperVolume: number;
   readonly applauseVolume: number;
 }

@@ -147,6 +147,7 @@ export function displayState(changes: Partial<DisplayState>): DisplayState {
     next: [],
     logo: null,
     shortcuts: DEFAULT_SHORTCUTS,
+    outputId: changes.playback?.outputId ?? '',
     bumperVolume: 1,
     applauseVolume: 1,
     fontFamily,

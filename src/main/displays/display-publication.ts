@@ -25,7 +25,7 @@ export function createDisplayPublication(
 
   const displayState = (): DisplayState => {
     const { state, settings, shortcuts } = running;
-    const { showNextSingers, masterVolume, applauseVolume } = settings;
+    const { showNextSingers, audioOutputId: outputId, masterVolume, applauseVolume } = settings;
     const { missingSongs } = services.preparation;
     return {
       playback: displayPlayback(running, services),
@@ -37,6 +37,7 @@ export function createDisplayPublication(
           )
         : [],
       shortcuts,
+      outputId,
       bumperVolume: masterVolume,
       applauseVolume: masterVolume * applauseVolume,
       ...displayLook(running, services),
@@ -115,7 +116,7 @@ function brandingOf(settings: Settings): SingerBranding {
 }
 
 /** The last that a display hears: nothing to see, nothing to hear. */
-export function blankDisplayState({ shortcuts }: Running): DisplayState {
+export function blankDisplayState({ shortcuts, settings }: Running): DisplayState {
   return {
     playback: null,
     adjustment: null,
@@ -123,6 +124,7 @@ export function blankDisplayState({ shortcuts }: Running): DisplayState {
     next: [],
     logo: null,
     shortcuts,
+    outputId: settings.audioOutputId,
     bumperVolume: 0,
     applauseVolume: 0,
   };

@@ -24,6 +24,8 @@ interface Applause {
 /** Lets up to three recordings of applause sound together without becoming too loud. */
 export interface ApplauseMixer {
   play(request: ApplauseRequest): Promise<ApplauseResult>;
+  /** Where the last one was heard: another output is chosen with the next one. */
+  readonly outputId: string;
   /** Silences all applause at once. The next one finds its output anew. */
   stop(): void;
   setVolume(volume: number): void;
@@ -119,6 +121,9 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
         end(applause);
         return { id, ok: false, error: sentenceOf(error) || 'Applause could not play.' };
       }
+    },
+    get outputId() {
+      return output;
     },
     stop() {
       for (const applause of active) end(applause);

@@ -16,7 +16,7 @@ const LAST_OUTPUT = 'last-output';
  * that tells where the songs are heard now.
  */
 export function keepSoundAwake(): (outputId: string) => void {
-  // The page learns the output only with a song, and the first one shall not wait either.
+  // The page learns the output a moment later: until then it is most likely the last one.
   let output = localStorage.getItem(LAST_OUTPUT)?.toWellFormed() ?? '';
   let context: AudioContext | null = null;
   const begin = () => {

@@ -14,8 +14,7 @@ import { createDisplayScreen } from './display-screen.ts';
 import { keepSoundAwake } from './keep-sound-awake.ts';
 import { picturePage } from './page-picture.ts';
 import { createSongPlayer } from './song-player.ts';
-
-const LIST_DEVICES_EVERY_MS = 500;
+import { watchOutputs } from './watch-outputs.ts';
 
 const screen = createDisplayScreen(qmrDisplay.photoResult);
 const player = createSongPlayer(screen.videoArea, qmrDisplay.event);
@@ -23,6 +22,7 @@ const bumper = createBumperPlayer(qmrDisplay.bumperAck, qmrDisplay.bumperEvent);
 const applause = createApplauseMixer(APPLAUSE_RECORDINGS);
 const keepAwake = keepSoundAwake();
 let shortcutBindings = DEFAULT_SHORTCUTS;
+let outputId = '';
 
 function applyDisplayState(state: DisplayState): void {
   shortcutBindings = state.shortcuts;
@@ -30,13 +30,17 @@ function applyDisplayState(state: DisplayState): void {
   applause.setVolume(state.applauseVolume);
   // The song doesn't wait for what stands over it.
   player.applyPlayback(state.playback, state.adjustment);
-  if (state.playback) keepAwake(state.playback.outputId);
+  outputId = state.outputId;
+  keepAwake(outputId);
   screen.apply(state);
 }
 
-function handleDeviceChange(): void {
-  applause.stop();
-  screen.applause.clear();
+function handleOutputChange(isAffected: (outputId: string) => boolean): void {
+  if (isAffected(applause.outputId)) {
+    applause.stop();
+    screen.applause.clear();
+  }
+  if (!isAffected(outputId)) return;
   // Before the music tells that it failed: this is why.
   qmrDisplay.bumperDeviceChange();
   bumper.muteForOutputChange();
@@ -67,9 +71,7 @@ hearRoomSilence((silenced) => {
   player.silence(silenced !== 'nothing');
   bumper.silence(silenced === 'everything');
 });
-navigator.mediaDevices.addEventListener('devicechange', handleDeviceChange);
-// On Linux the browser notices that an output is gone only when somebody asks for the list.
-setInterval(() => navigator.mediaDevices.enumerateDevices(), LIST_DEVICES_EVERY_MS);
+watchOutputs(handleOutputChange);
 addEventListener('keydown', handleDisplayKeydown);
 qmrDisplay.subscribe(applyDisplayState);
 qmrDisplay.ready();

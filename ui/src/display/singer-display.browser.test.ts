@@ -65,13 +65,18 @@ const differenceBetween = (...screenshots: readonly string[]) =>
     const difference = (colour: number, index: number) => Math.abs(colour - Number(other?.[index]));
     return Math.max(...new Set(one?.map(difference)));
   }, screenshots);
+/** Of an output or a microphone. Empty: it isn't plugged in. */
+const idOf = (name: string) =>
+  display.page.evaluate(async (label) => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.find((device) => device.label === label)?.deviceId ?? '';
+  }, name);
+/** How often the outputs changed for the room. */
+const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
 const reports = async (type: string) => (await display.events()).filter((event) => event.type === type);
 
 test('a song is heard on the chosen output alone; when that is gone, nowhere until the host goes on', async () => {
-  const outputId = await display.page.evaluate(async () => {
-    const devices = await navigator.mediaDevices.enumerateDevices();
-    return devices.find(({ label }) => label === 'booth')?.deviceId ?? '';
-  });
+  const outputId = await idOf('booth');
   await play({ outputId });
   await expect.poll(loudness('booth'), patiently).toBeGreaterThan(HEARD);
   expect(await sound.loudness('room')).toBe(0);
@@ -112,7 +117,6 @@ test('a song is heard on the chosen output alone; when that is gone, nowhere unt
 test('when no output is left, it is the output that needs attention, and the song goes on in the next one', async () => {
   await play({ position: 5 });
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
-  const changes = async () => (await display.told()).filter(([member]) => member === 'bumperDeviceChange').length;
   unplugRoom();
   await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ revision: 1 }]);
   await expect.poll(changes, patiently).toBeGreaterThan(0);
@@ -124,6 +128,42 @@ test('when no output is left, it is the output that needs attention, and the son
   await play({ position: 5 });
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   expect(await reports('error')).toEqual([]);
+});
+
+test('only the output that is heard counts: no microphone, and no other output while one is chosen', async () => {
+  const comeAndGo = async (...kinds: readonly ((name: string) => () => void)[]) => {
+    for (const plugIn of kinds) {
+      const unplug = plugIn('other');
+      await expect.poll(() => idOf('other'), patiently).not.toBe('');
+      unplug();
+      await expect.poll(() => idOf('other'), patiently).toBe('');
+    }
+  };
+  // The system's own output may be any of them.
+  await play({});
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  await comeAndGo(sound.plugInMicrophone);
+  expect(await sound.loudness('room')).toBeGreaterThan(HEARD);
+  expect(await changes()).toBe(0);
+  const unplugStage = sound.plugIn('stage');
+  await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ generation: 'one' }]);
+
+  const outputId = await idOf('stage');
+  await play({ generation: 'two', outputId });
+  await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
+  await comeAndGo(sound.plugInMicrophone, sound.plugIn);
+  expect(await sound.loudness('stage')).toBeGreaterThan(HEARD);
+  expect(await reports('output-error')).toHaveLength(1);
+
+  // Between two songs the show would no longer go on by itself.
+  await display.show(displayState({ outputId }));
+  await comeAndGo(sound.plugInMicrophone, sound.plugIn);
+  await play({ generation: 'three', outputId });
+  await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
+  expect(await changes()).toBe(1);
+  unplugStage();
+  await expect.poll(() => reports('output-error'), patiently).toMatchObject([{}, { generation: 'three' }]);
+  await expect.poll(changes, patiently).toBe(2);
 });
 
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {
@@ -376,6 +416,13 @@ test('who sings stands in the middle of the plate when nobody is named after him
   expect(left).toBeCloseTo(right, 0);
 });
 
+test('between songs the next singer stands in the middle of the picture', async () => {
+  await display.show(displayState({ next: ['Mo'] }));
+  const { left, right } = await display.page.$eval('.next', (names) => names.getBoundingClientRect().toJSON());
+  expect(left).toBeGreaterThan(0);
+  expect(left).toBeCloseTo(1920 - right, 0);
+});
+
 test('the words of a song keep their room, who sings is never cut, and between songs the next singer is the largest', async () => {
   const { page } = display;
   const duet = 'Maximiliana Featheringstone-Okonkwo & Ines Vaara-Lindqvist';
@@ -453,6 +500,7 @@ test('the look that the host chose goes with the last state before the applicati
     next,
     logo,
     shortcuts,
+    outputId: '',
     bumperVolume: 0,
     applauseVolume: 0,
   });

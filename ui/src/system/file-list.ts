@@ -10,6 +10,8 @@ export interface FileList {
   show(rows: readonly FileRow[], selected: string, emptyText: string): void;
   /** In the order in which they were chosen. */
   chosen(): readonly FileRow[];
+  /** The row with the frame, chosen or not; null in an empty list. */
+  current(): FileRow | null;
   clear(): void;
   /** False: the key means nothing to a list. */
   keyDown(event: KeyboardEvent): boolean;
@@ -132,6 +134,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
       changed();
     },
     chosen: () => [...chosen].flatMap((index) => rows[index] ?? []),
+    current: () => rows[current] ?? null,
     clear() {
       chosen = new Set();
       draw();

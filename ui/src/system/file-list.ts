@@ -1,5 +1,6 @@
 import { create, icon, setAttributes } from './elements.ts';
 import type { FileRow } from './file-rows.ts';
+import { withoutCase } from './letter-case.ts';
 
 const rowHeight = 32;
 const typingPause = 1_000;
@@ -91,7 +92,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
   };
 
   const find = (letter: string, now: number) => {
-    const text = (now - typed.at < typingPause ? typed.text : '') + letter.toLocaleLowerCase();
+    const text = (now - typed.at < typingPause ? typed.text : '') + withoutCase(letter);
     typed = { text, at: now };
     // The same letter again and again goes from one name to the next.
     const again = [...text].every((each) => each === text[0]);
@@ -99,7 +100,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
     const start = again ? current + 1 : current;
     for (let step = 0; step < rows.length; step++) {
       const index = (start + step) % rows.length;
-      if (rows[index]?.name.toLocaleLowerCase().startsWith(wanted)) return choose(index, 'alone');
+      if (withoutCase(rows[index]?.name ?? '').startsWith(wanted)) return choose(index, 'alone');
     }
   };
 

@@ -65,6 +65,26 @@ test('songs leave the library by keyboard alone; one that is waiting in the queu
   await isClosed(page);
 });
 
+test.each([
+  [
+    'Manage library files and folders',
+    'i left',
+    'Remove I Left the Porch Light On for the Neighbour’s Cat from library',
+  ],
+  ['Review Missing Files', 'ıda', 'Relink file for Fog'],
+])('in Turkish, too, "%s" finds a song whichever i is typed', async (button, words, found) => {
+  const { page, load } = host;
+  const session = await page.createCDPSession();
+  await session.send('Emulation.setLocaleOverride', { locale: 'tr' });
+  await load({ ...START, filesAreLost: true });
+  await press(page, button);
+  await page.waitForSelector(`dialog [aria-label="${found}"]`);
+  await page.type('dialog input', words);
+  const labels = () => page.$$eval('dialog li [aria-label]', (all) => all.map(({ ariaLabel }) => ariaLabel));
+  await expect.poll(labels).toEqual([found]);
+  await session.detach();
+});
+
 test('a missing file is linked again: its row goes, the keyboard stays in the list', async () => {
   const { page, load } = host;
   await load({ ...START, filesAreLost: true });

@@ -78,10 +78,9 @@ test.each([
   await session.send('Emulation.setLocaleOverride', { locale: 'tr' });
   await load({ ...START, filesAreLost: true });
   await press(page, button);
-  await page.waitForSelector(`dialog [aria-label="${found}"]`);
+  await page.waitForSelector('dialog li + li');
   await page.type('dialog input', words);
-  const labels = () => page.$$eval('dialog li [aria-label]', (all) => all.map(({ ariaLabel }) => ariaLabel));
-  await expect.poll(labels).toEqual([found]);
+  await page.waitForSelector(`dialog li:only-child [aria-label="${found}"]`);
   await session.detach();
 });
 

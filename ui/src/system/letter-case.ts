@@ -1,4 +1,4 @@
-/** Not as the system's language has it: in Turkish the small I has no dot, and the i keeps its own as a capital. */
+/** Letter case aside, whatever the system's language: in Turkish an I is no capital i. */
 export function withoutCase(text: string): string {
   return text.replaceAll(/[ıİ]/g, 'i').toLowerCase();
 }

@@ -121,6 +121,32 @@ test('folders are walked by keyboard, and the folder one comes out of stays sele
   expect(await answer).toBe(song('Duets'));
 });
 
+test('Enter goes into the folder with the frame, and takes only one that holds none, or one that was clicked', async () => {
+  mkdirSync(song('Duets/Slow/Sad'), { recursive: true });
+  const choose = () => asked(runtime.desktop.files.chooseFolder(host, { ...question(), startAt: song('Duets') }));
+  const byKeys = await choose();
+  await press(page, 'Enter');
+  await find(page, 'Sad, option');
+  await press(page, 'Enter');
+  await says(page, 'There are no folders in here.');
+  await press(page, 'Enter');
+  expect(await byKeys.answer).toBe(song('Duets/Slow/Sad'));
+
+  const byMouse = await choose();
+  await (await find(page, 'Music, button')).click();
+  await find(page, 'Duets, option');
+  await press(page, 'Enter');
+  expect(await byMouse.answer).toBe(music);
+
+  const ofFile = await asked(runtime.desktop.files.openFile(host, question()));
+  await press(page, 'Enter');
+  await find(page, 'Slow, option');
+  await press(page, 'Backspace');
+  await find(page, 'Fog.mp4, option');
+  await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
+  expect(await ofFile.answer).toBe(song('Fog.mp4'));
+});
+
 test('a typed folder is looked into, and the next Enter chooses it, not the one in it that the dialog stood in', async () => {
   const { answer } = await asked(runtime.desktop.files.chooseFolder(host, { ...question(), startAt: song('Duets') }));
   await press(page, 'Tab');

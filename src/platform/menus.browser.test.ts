@@ -93,6 +93,14 @@ test('the keyboard alone reaches every item, the page sees none of its keys, and
   await expect.poll(() => chosen).toContain(`Import Video… in ${host.id}`);
 });
 
+test('the key I of a Turkish keyboard, whose small letter has no dot, reaches an item', async () => {
+  const session = await page.createCDPSession();
+  await press(page, 'Alt+f');
+  await session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'ı', text: 'ı' });
+  await expect.poll(() => chosen).toEqual([`Import Video… in ${host.id}`]);
+  await session.detach();
+});
+
 test('the mouse opens, wanders and chooses; a press elsewhere only closes an open menu', async () => {
   await clickOn('File, menuitem');
   await (await find(page, 'View, menuitem')).hover();

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { Refusal } from '../../shared/refusal.ts';
 import { DEFAULT_SETTINGS } from './default-settings.ts';
 import { applySettingsPatch, parseSettings } from './parse-settings.ts';
 import { SETTINGS_VERSION } from './settings.ts';
@@ -81,6 +82,12 @@ test('of several faults the earliest check is reported, in its own words', () =>
     refusalOf(Object.assign({}, ...FAULTS.slice(index).map(([values]) => values))),
   );
   expect(reported).toEqual(FAULTS.map(([, sentence]) => sentence));
+});
+
+test('no preference takes whatever is given', () => {
+  for (const key of Object.keys(DEFAULT_SETTINGS)) {
+    for (const value of [null, { what: 'ever' }]) expect(() => parseSettings({ [key]: value }), key).toThrow(Refusal);
+  }
 });
 
 test.each([undefined, null, [], 4, 'text', true])('%j is no record of settings', (value) => {

@@ -24,6 +24,8 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
   let filter = 0;
   /** The field holds what the user typed, and not the name of the selected row. */
   let isTyped = saves;
+  /** The user has come to this folder by mouse, which draws no frame around a row: he means the folder itself. */
+  let isMeant = false;
 
   const say = (text: string, kind: 'plain' | 'waiting' | 'refused') => {
     status.textContent = text;
@@ -83,16 +85,21 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
   const enter = (next: FolderView) => {
     const depth = next.trail.length;
     const liesAbove = view.trail[depth - 1]?.path === next.path;
-    // Whoever has typed a folder wants that one, and none in it.
-    const cameFrom = liesAbove && (saves || !isTyped) ? view.trail[depth]?.name : undefined;
+    const focused = focusedIn(root);
+    // Whoever has typed a folder or gone to a place wants that one, and none in it.
+    const isAskedFor = isTyped || (picksFolder && places.element.contains(focused));
+    const cameFrom = liesAbove && (saves || !isAskedFor) ? view.trail[depth]?.name : undefined;
     view = sortFolder(next);
     showRows(cameFrom ?? '');
-    if (focusedIn(root) !== field) list.element.focus();
+    if (focused !== field) list.element.focus();
+    isMeant = picksFolder && list.element.matches(':focus:not(:focus-visible)');
   };
 
   const pressEnterInList = () => {
     const [first, ...others] = list.chosen();
+    const current = list.current();
     if (first && others.length === 0) openRow(first);
+    else if (!first && current?.isFolder && !saves && !isMeant) openRow(current);
     else if (!submit.disabled) void choose(false);
   };
   const pressEnterInField = () => {

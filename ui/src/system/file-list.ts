@@ -1,5 +1,6 @@
 import { create, icon, setAttributes } from './elements.ts';
 import type { FileRow } from './file-rows.ts';
+import { withoutCase } from './letter-case.ts';
 
 const rowHeight = 32;
 const typingPause = 1_000;
@@ -10,6 +11,8 @@ export interface FileList {
   show(rows: readonly FileRow[], selected: string, emptyText: string): void;
   /** In the order in which they were chosen. */
   chosen(): readonly FileRow[];
+  /** The row with the frame, chosen or not; null in an empty list. */
+  current(): FileRow | null;
   clear(): void;
   /** False: the key means nothing to a list. */
   keyDown(event: KeyboardEvent): boolean;
@@ -89,7 +92,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
   };
 
   const find = (letter: string, now: number) => {
-    const text = (now - typed.at < typingPause ? typed.text : '') + letter.toLocaleLowerCase();
+    const text = (now - typed.at < typingPause ? typed.text : '') + withoutCase(letter);
     typed = { text, at: now };
     // The same letter again and again goes from one name to the next.
     const again = [...text].every((each) => each === text[0]);
@@ -97,7 +100,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
     const start = again ? current + 1 : current;
     for (let step = 0; step < rows.length; step++) {
       const index = (start + step) % rows.length;
-      if (rows[index]?.name.toLocaleLowerCase().startsWith(wanted)) return choose(index, 'alone');
+      if (withoutCase(rows[index]?.name ?? '').startsWith(wanted)) return choose(index, 'alone');
     }
   };
 
@@ -132,6 +135,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
       changed();
     },
     chosen: () => [...chosen].flatMap((index) => rows[index] ?? []),
+    current: () => rows[current] ?? null,
     clear() {
       chosen = new Set();
       draw();

@@ -1,6 +1,7 @@
 import type { DrawnCommand, DrawnMenuBar, MenuPath } from '../../../src/shared/drawn-menu.ts';
 import { create } from './elements.ts';
 import { takeKeyboard } from './keyboard.ts';
+import { withoutCase } from './letter-case.ts';
 import { entriesFor, labelOf, type MenuEntry, stepFocus } from './menu-panel.ts';
 import { type OpenMenu, openMenu } from './open-menu.ts';
 
@@ -185,7 +186,7 @@ export function createMenuBar(layer: HTMLElement, choose: (command: DrawnCommand
   };
 }
 
-const sameLetter = (one: string, other: string) => one.toLocaleLowerCase() === other.toLocaleLowerCase();
+const sameLetter = (one: string, other: string) => withoutCase(one) === withoutCase(other);
 
 /**
  * The page lies below the bar. A layout that fills the window takes `calc(100vh - var(--menu-bar-height, 0px))` as its

@@ -1,5 +1,6 @@
 import type { DrawnCommand, DrawnMenuItem } from '../../../src/shared/drawn-menu.ts';
 import { create, icon } from './elements.ts';
+import { withoutCase } from './letter-case.ts';
 
 export type MenuEntryItem = Exclude<DrawnMenuItem, { readonly type: 'separator' }>;
 
@@ -90,11 +91,11 @@ export function stepFocus(entries: readonly MenuEntry[], by: number): void {
 
 /** The entries that a typed letter means: by underlined letters, else by first letters; from the focused one on. */
 export function entriesFor(entries: readonly MenuEntry[], key: string): readonly MenuEntry[] {
-  const letter = key.toLocaleLowerCase();
+  const letter = withoutCase(key);
   const at = entries.findIndex(({ element }) => element.matches(':focus'));
   const fromHere = [...entries.slice(at + 1), ...entries.slice(0, at + 1)];
   const means = (index: (item: MenuEntryItem) => number | null) =>
-    fromHere.filter(({ item }) => item.label.charAt(index(item) ?? -1).toLocaleLowerCase() === letter);
+    fromHere.filter(({ item }) => withoutCase(item.label.charAt(index(item) ?? -1)) === letter);
   const underlined = means((item) => item.letter);
   return underlined.length > 0 ? underlined : means(() => 0);
 }

@@ -46,6 +46,15 @@ test.each<[string, number, () => Promise<unknown>]>([
   await expect.poll(() => host.page.evaluate('heldPreviews.size')).toBe(left);
 });
 
+test.each([
+  ['Singer Playlists', 'Singer playlists', 'ıf they', 'Encore, If They Ask'],
+  ['Imported', 'Imported playlist list', 'sİng', 'Crowd Singalongs'],
+])('%s: a playlist is found whichever i is typed', async (tab, list, words, found) => {
+  await openTab(tab);
+  await host.page.type('main input[type=search]', words);
+  await expect.poll(() => titles(`[aria-label="${list}"]`)).toEqual([found]);
+});
+
 test('a song is added to a playlist, and Escape waits until it is saved', async () => {
   const { page, load } = host;
   await load(START);

@@ -1,5 +1,6 @@
 import { type SubmitEvent, useMemo, useState } from 'react';
 import { IMPORTED_OTHER_ID, type ImportedPlaylist } from '../../../../src/domain/library/collections.ts';
+import { foldSearchText } from '../../../../src/domain/library/search-text.ts';
 import { compareTexts } from '../../../../src/domain/library/text-order.ts';
 import { TextField } from '../../components/field.tsx';
 import { derived } from '../../components/live-record.ts';
@@ -93,11 +94,8 @@ interface ImportedPlaylistsProps {
 
 function ImportedPlaylists({ playlists, search, currentId, onChoose }: ImportedPlaylistsProps) {
   const songs = useHostState(importedSongs);
-  const text = search.trim().toLocaleLowerCase();
-  const found = useMemo(
-    () => playlists.filter(({ name }) => name.toLocaleLowerCase().includes(text)),
-    [playlists, text],
-  );
+  const text = foldSearchText(search.trim());
+  const found = useMemo(() => playlists.filter(({ name }) => foldSearchText(name).includes(text)), [playlists, text]);
   if (found.length === 0) {
     return <EmptyNote>{text ? 'No imported playlists match.' : 'No imported playlists yet.'}</EmptyNote>;
   }

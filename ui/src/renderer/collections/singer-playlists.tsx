@@ -1,4 +1,5 @@
 import { type SubmitEvent, useMemo } from 'react';
+import { foldSearchText } from '../../../../src/domain/library/search-text.ts';
 import { compareTexts } from '../../../../src/domain/library/text-order.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { TextField } from '../../components/field.tsx';
@@ -23,7 +24,7 @@ const singerPlaylists = derived(
       .flatMap(({ id, name, singerId }) => {
         if (singerId === null) return [];
         const singer = byId.find(singers, singerId)?.name ?? 'Unknown singer';
-        return { id, name, singer, searched: `${name} ${singer}`.toLocaleLowerCase() };
+        return { id, name, singer, searched: foldSearchText(`${name} ${singer}`) };
       })
       .sort((one, other) => compareTexts(one.name, other.name) || compareTexts(one.singer, other.singer)),
 );
@@ -31,7 +32,7 @@ const singerPlaylists = derived(
 export function SingerPlaylists({ page, change }: TabProps) {
   const all = useHostState(singerPlaylists);
   const sizes = useHostState(playlistSizes);
-  const search = page.playlistSearch.trim().toLocaleLowerCase();
+  const search = foldSearchText(page.playlistSearch.trim());
   const found = useMemo(() => all.filter(({ searched }) => searched.includes(search)), [all, search]);
   return (
     <div>

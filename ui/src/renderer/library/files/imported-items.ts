@@ -1,10 +1,11 @@
 import type { LibraryMediaEntry } from '../../../../../src/bridges/library.ts';
+import { foldSearchText } from '../../../../../src/domain/library/search-text.ts';
 import type { LibraryVersion } from '../../../../../src/domain/songs/library-version.ts';
 
 export interface ImportedSong extends LibraryMediaEntry {
   readonly title: string;
   readonly artist: string;
-  /** In lower case: what the search looks in. */
+  /** What the search looks in, in the form in which words are looked for. */
   readonly words: string;
 }
 
@@ -32,7 +33,7 @@ export function importedSongs(
       const version = local.get(entry.id);
       if (!version) return [];
       const { title, artist } = version;
-      const words = `${title} ${artist} ${entry.filename} ${entry.folder}`.toLocaleLowerCase();
+      const words = foldSearchText(`${title} ${artist} ${entry.filename} ${entry.folder}`);
       return [{ ...entry, title, artist, words }];
     })
     .sort((a, b) => compare(a.title, b.title) || compare(a.artist, b.artist));
@@ -43,7 +44,7 @@ export function sourceFolders(songs: readonly ImportedSong[]): readonly SourceFo
   for (const { id, folder: path } of songs) {
     if (path === '') continue;
     const { songId, songCount } = folders.get(path) ?? { songId: id, songCount: 0 };
-    folders.set(path, { path, songId, songCount: songCount + 1, words: path.toLocaleLowerCase() });
+    folders.set(path, { path, songId, songCount: songCount + 1, words: foldSearchText(path) });
   }
   return [...folders.values()].sort((a, b) => compare(a.path, b.path));
 }
@@ -52,6 +53,6 @@ export function matching<Item extends { readonly words: string }>(
   items: readonly Item[],
   searchText: string,
 ): readonly Item[] {
-  const wanted = searchText.trim().toLocaleLowerCase();
+  const wanted = foldSearchText(searchText.trim());
   return wanted === '' ? items : items.filter(({ words }) => words.includes(wanted));
 }

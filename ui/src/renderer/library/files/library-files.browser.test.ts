@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { ImportJobProgress } from '../../../../../src/bridges/library.ts';
 import type { LyricPairImportProgress } from '../../../../../src/bridges/lyric-pairs.ts';
 import { type OpenHostPage, openHostPage } from '../../../../../test/host-page/open-host-page.ts';
@@ -63,6 +63,25 @@ test('songs leave the library by keyboard alone; one that is waiting in the queu
   await page.waitForSelector('dialog [role=alert]');
   await page.keyboard.press('Escape');
   await isClosed(page);
+});
+
+test.each([
+  [
+    'Manage library files and folders',
+    'i left',
+    'Remove I Left the Porch Light On for the Neighbour’s Cat from library',
+  ],
+  ['Review Missing Files', 'ida', 'Relink file for Fog'],
+])('in Turkish, too, "%s" finds a song by a word with an i', async (button, words, found) => {
+  const { page, load } = host;
+  const session = await page.createCDPSession();
+  onTestFinished(() => session.detach());
+  await session.send('Emulation.setLocaleOverride', { locale: 'tr' });
+  await load({ ...START, filesAreLost: true });
+  await press(page, button);
+  await page.waitForSelector('dialog li + li');
+  await page.type('dialog input', words);
+  await page.waitForSelector(`dialog li:only-child [aria-label="${found}"]`);
 });
 
 test('a missing file is linked again: its row goes, the keyboard stays in the list', async () => {

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { foldSearchText } from '../../../../../src/domain/library/search-text.ts';
 import { byId } from '../../../../../src/domain/show/keyed-lists.ts';
 import { Dialog, DialogButtons } from '../../../components/dialog.tsx';
 import { TextField } from '../../../components/field.tsx';
@@ -33,7 +34,7 @@ export function MissingFilesReview({ close }: OpenDialog<'missingFiles'>) {
         const version = byId.find(versions, versionId);
         if (!version) return [];
         const { title, artist } = version;
-        const words = `${title} ${artist} ${filename}`.toLocaleLowerCase();
+        const words = foldSearchText(`${title} ${artist} ${filename}`);
         return [{ id: versionId, title, artist, filename, reason: MISSING_FILE_REASONS[reason], words }];
       }),
     [issues, versions],

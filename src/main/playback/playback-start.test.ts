@@ -292,6 +292,8 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   vi.advanceTimersByTime(20_000);
   const error = 'The drive with the song doesn’t answer. Check its connection.';
   expect(await started).toEqual({ ok: false, error });
+  // Time alone tries nothing again: each read would keep a thread.
+  vi.advanceTimersByTime(60 * 60_000);
   expect(services.preparation.hindrance('v1')).toBe(error);
   // The next songs may lie on the same drive.
   for (const [generationId, longest] of [

@@ -190,8 +190,8 @@ export function createSongPreparation(
     const comesAgain = error instanceof PassingTrouble;
     const tryAgain = () => trySongAgain(versionId);
     const over = new AbortController();
-    const timer = setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
-    // Whoever asks a drive that hangs hangs, too.
+    // Whoever asks a drive that hangs hangs, too, and keeps a thread. The one who still waits tells when it answers.
+    const timer = isHanging ? undefined : setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
     if (isHanging) error.hanging.then(tryAgain, tryAgain);
     else watchFile(media.path, over.signal).then(tryAgain, () => {});
     refusedStarts.set(versionId, {

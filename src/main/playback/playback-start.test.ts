@@ -335,11 +335,13 @@ test('the music between songs plays on while a full disk keeps the next one from
 test.each([
   ['EBUSY', true],
   ['EACCES', false],
-])('a song whose file can’t be read (%s) comes again by itself: %s', async (code, comesAgain) => {
+])('a song that starts by itself and can’t be read (%s) comes again by itself: %s', async (code, comesAgain) => {
   const { running, services } = trial;
   const failure = Object.assign(new Error('It can’t be read.'), { code });
   const parts = createPlaybackParts(running, services.underWay, () => Promise.reject(failure));
-  expect(await createPlaybackStart(running, services, parts).start()).toMatchObject({ ok: false });
+  const command = { type: 'start', generationId: 'g1' } as const;
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: () => true };
+  expect(await createPlaybackStart(running, services, parts).play(wish)).toMatchObject({ ok: false });
   expect(services.preparation.coming).toMatchObject({ v1: { comesAgain } });
 });
 

@@ -34,6 +34,9 @@ export const isOnItsWay = (progress: SongProgress | undefined): boolean =>
 export const isLost = (progress: SongProgress | undefined): boolean =>
   progress !== undefined && progress.failure !== null && !progress.comesAgain;
 
+/** The failure of a song that is passed over: Play would start another singer's, and this one starts by itself once it can. */
+export const withoutPlay = (failure: string): string => failure.replace(/, (then|and) press Play.*$/, '.');
+
 /** The songs that nobody can sing now. `missing`: the host's own whose file is gone. */
 export function withStuckSongs(missing: ReadonlySet<string>, coming: ComingSongs): ReadonlySet<string> {
   const stuck = Object.keys(coming).filter((versionId) => coming[versionId]?.isStuck);

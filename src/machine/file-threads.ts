@@ -3,5 +3,5 @@
  * no file of any other drive could be read. To be called before the first one is.
  */
 export function takeMoreFileThreads(): void {
-  process.env.UV_THREADPOOL_SIZE ??= '32';
+  process.env.UV_THREADPOOL_SIZE ??= '128';
 }

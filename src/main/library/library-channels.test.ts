@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { canMakeDriveHang, hangingDrive } from '../../../test/fixtures/hanging-drive.ts';
 import { type ImportJobProgress, library } from '../../bridges/library.ts';
 import type { RequestMember } from '../../bridges/members.ts';
 import { applyCommand } from '../../domain/show/apply-command.ts';
@@ -167,6 +168,16 @@ test('a moved song is missing, can not be queued, and comes back with its reques
   await ask(library.revealMedia, id);
   expect(trial.revealed).toEqual([moved]);
   expect(trial.state).toMatchObject({ revision, requests: [{ versionId: id, status: 'accepted' }] });
+});
+
+test.skipIf(!canMakeDriveHang)('a song on a drive that hangs can be queued, and keeps nobody waiting', async () => {
+  using drive = await hangingDrive();
+  await importSongs(file('one', 'One.mp4'));
+  const id = idOf('One');
+  const path = join(drive.path, 'One.mp4');
+  trial.running.store.save(trial.state, [{ id, path, fingerprint: 'f'.repeat(64) }]);
+  const answer = services.mediaReview.refusalToQueue(id);
+  expect(await Promise.race([answer, delay(3000, 'nothing came')])).toBeNull();
 });
 
 test('a drive that vanishes is noted as a whole, also while the host has hidden the songs on it', async () => {

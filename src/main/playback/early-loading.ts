@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { displayBridge } from '../../bridges/display-bridge.ts';
 import { sameIdentity } from '../../machine/file-identity.ts';
+import { lookOnce } from '../../machine/look-once.ts';
 import { inTurn } from '../../shared/in-turn.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { identityAt } from '../media/verified-media-file.ts';
@@ -36,6 +37,8 @@ export interface EarlyLoading {
 export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoading {
   /** A drive that hangs holds up one look, not one for each staged song. */
   const lookInTurn = inTurn();
+  /** The host may press Play again and again. */
+  const lookAt = lookOnce(identityAt);
   let staged: string | null = null;
   let isStarting = false;
   /** Raised with each song: whoever waited and finds it changed gives up. */
@@ -81,7 +84,7 @@ export function createEarlyLoading(running: Running, song: ActiveSong): EarlyLoa
     },
     async begin(path, signal) {
       isStarting = true;
-      if (!signal.aborted) await load(path, identityAt);
+      if (!signal.aborted) await load(path, lookAt);
     },
     checked(identity) {
       if (song.early && !sameIdentity(song.early.identity, identity)) drop();

@@ -1,3 +1,4 @@
+import { withoutPlay } from '../../bridges/preparation.ts';
 import type { Settings } from '../../domain/settings/settings.ts';
 import { turnObstacle } from '../../domain/show/coming-up.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -74,8 +75,7 @@ export function createPassedOver(running: Running, services: Uses<'preparation'>
       const reason = request && isUpcoming(request.status) ? services.preparation.hindrance(request.versionId) : null;
       if (!request || reason === null) continue;
       const name = singersOf(state, request) || byId.find(state.versions, request.versionId)?.title;
-      // The song is sung by itself then.
-      const cause = reason.replace(/, (then|and) press Play.*$/, '.');
+      const cause = withoutPlay(reason);
       names.set(cause, [...(names.get(cause) ?? []), name ?? '']);
     }
     return [...names].map(([cause, those]) => `${those.join(', ')}. ${cause}`).join(' Also: ');

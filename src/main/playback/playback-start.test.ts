@@ -292,6 +292,8 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   vi.advanceTimersByTime(20_000);
   const error = 'The drive with the song doesn’t answer. Check its connection.';
   expect(await started).toEqual({ ok: false, error });
+  // Time alone tries nothing again: each read would keep a thread.
+  vi.advanceTimersByTime(60 * 60_000);
   expect(services.preparation.hindrance('v1')).toBe(error);
   // The next songs may lie on the same drive.
   for (const [generationId, longest] of [
@@ -333,11 +335,13 @@ test('the music between songs plays on while a full disk keeps the next one from
 test.each([
   ['EBUSY', true],
   ['EACCES', false],
-])('a song whose file can’t be read (%s) comes again by itself: %s', async (code, comesAgain) => {
+])('a song that starts by itself and can’t be read (%s) comes again by itself: %s', async (code, comesAgain) => {
   const { running, services } = trial;
   const failure = Object.assign(new Error('It can’t be read.'), { code });
   const parts = createPlaybackParts(running, services.underWay, () => Promise.reject(failure));
-  expect(await createPlaybackStart(running, services, parts).start()).toMatchObject({ ok: false });
+  const command = { type: 'start', generationId: 'g1' } as const;
+  const wish = { command, recovery: null, opening: null, transportCurrent: null, automaticCurrent: () => true };
+  expect(await createPlaybackStart(running, services, parts).play(wish)).toMatchObject({ ok: false });
   expect(services.preparation.coming).toMatchObject({ v1: { comesAgain } });
 });
 

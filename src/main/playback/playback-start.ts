@@ -192,12 +192,12 @@ export function createPlaybackStart(
     } catch (error) {
       fence.check();
       const Trouble = isPassingFailure(error) ? PassingTrouble : Refusal;
-      throw new Trouble(mediaVerificationDetail(error, isResuming), { cause: error });
+      return unreadable(new Trouble(mediaVerificationDetail(error, isResuming), { cause: error }), automaticCurrent);
     }
     if (!identity) throw new Refusal(changedSentence(version));
     const loaded = earlyLoading.checked(identity);
     if (running.shuttingDown || !(await fence.wait(mediaIdentityMatches(media.path, identity)))) {
-      throw new PassingTrouble(CHANGED);
+      return unreadable(new PassingTrouble(CHANGED), automaticCurrent);
     }
     if (selectionOf(running.state, command)?.versionId !== selection.versionId) {
       return refused('The selected recording changed. Review the queue and press Play.');
@@ -245,7 +245,9 @@ export function createPlaybackStart(
     const { command } = wish;
     const { selection, right, media, identity, loaded } = checked;
     const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
-    if (!isUnchanged) services.preparation.startRefused(selection.versionId, new PassingTrouble(CHANGED));
+    if (!isUnchanged && wish.automaticCurrent) {
+      services.preparation.startRefused(selection.versionId, new PassingTrouble(CHANGED));
+    }
     if (running.shuttingDown) return refused('The application is closing.');
     const blocked = policyRefusal(running, command, selection.requestId);
     if (blocked !== null) return refused(blocked);
@@ -367,6 +369,12 @@ export function createPlaybackStart(
 function selectedVersion(state: ShowState, command: PlayCommand): LibraryVersion | undefined {
   const selection = selectionOf(state, command);
   return selection ? byId.find(state.versions, selection.versionId) : undefined;
+}
+
+/** Throws for a start by itself, so that others go first. The host reads why, and his next Play is the same singer's. */
+function unreadable(trouble: Refusal, automaticCurrent: PlayWish['automaticCurrent']): HostActionResult {
+  if (automaticCurrent) throw trouble;
+  return refused(trouble.message);
 }
 
 /** Only the host's own songs have an original. What came from elsewhere comes anew, by what the song's menu offers. */

@@ -166,6 +166,23 @@ test('Play takes whom the screens name, not the staged singer whose song can’t
   expect(running.state.playback?.requestId).toBe('r2');
 });
 
+test('Play says why a song can’t be read, and the next Play is still the same singer’s', async () => {
+  const { running, services } = trial;
+  const media = running.store.media('v1');
+  trial.perform({ type: 'addVersion', version: { id: 'here', title: 'Here', artist: '', rating: 'clean' } });
+  running.store.save(running.state, media ? [{ ...media, id: 'here' }] : []);
+  trial.perform({ type: 'request', requestId: 'r2', singerId: 's1', versionId: 'here' });
+  const denied = Object.assign(new Error('Not for you.'), { code: 'EACCES' });
+  const parts = createPlaybackParts(running, services.underWay, () => Promise.reject(denied));
+  const { playbackStart } = services;
+  services.playbackStart = createPlaybackStart(running, services, parts);
+  expect(await press()).toEqual({ ok: false, error: expect.stringMatching(/, then press Play to retry\.$/) });
+  expect(services.preparation.missingSongs).toEqual(new Set());
+  services.playbackStart = playbackStart;
+  expect(await press()).toEqual({ ok: true });
+  expect(running.state.playback?.requestId).toBe('r1');
+});
+
 test('with nothing to sing the singer display stays closed', async () => {
   trial.perform({ type: 'removeRequest', requestId: 'r1' });
   expect(await press()).toEqual({ ok: false, error: 'No eligible accepted request' });

@@ -7,7 +7,6 @@ import type { LibraryVersion, StreamingSource } from '../../domain/songs/library
 import { isThere, prepareToLook } from '../../machine/is-there.ts';
 import { sentenceOf } from '../../shared/failure.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import { remembered } from '../../shared/remembered.ts';
 import { sameStoredMedia } from '../media/cached-video.ts';
 import { identityAt } from '../media/verified-media-file.ts';
 import { createWatchFile } from '../media/watch-file.ts';
@@ -18,7 +17,7 @@ import { mediaPathKey } from '../store/media-path-key.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { localSongs } from './local-songs.ts';
 import { NoConnection, PassingTrouble } from './preparation-queue.ts';
-import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing } from './song-supplier.ts';
+import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing, stuck } from './song-supplier.ts';
 
 const TELL_MS = 250;
 /** So long a song whose start was refused for its own sake lets others go first, when nothing about it becomes different. */
@@ -190,8 +189,8 @@ export function createSongPreparation(
     const comesAgain = error instanceof PassingTrouble;
     const tryAgain = () => trySongAgain(versionId);
     const over = new AbortController();
-    const timer = setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
-    // Whoever asks a drive that hangs hangs, too.
+    // Whoever asks a drive that hangs hangs, too, and keeps a thread. The one who still waits tells when it answers.
+    const timer = isHanging ? undefined : setTimeout(tryAgain, comesAgain ? GIVES_WAY_MS : STAYS_REFUSED_MS).unref();
     if (isHanging) error.hanging.then(tryAgain, tryAgain);
     else watchFile(media.path, over.signal).then(tryAgain, () => {});
     refusedStarts.set(versionId, {
@@ -333,8 +332,6 @@ export function createSongPreparation(
     },
   };
 }
-
-const stuck = remembered((progress: SongProgress): SongProgress => ({ ...progress, isStuck: true }));
 
 /** `part`: what counts of each. */
 function isSame(

@@ -13,6 +13,7 @@ import type { LibraryVersion } from '../../domain/songs/library-version.ts';
 import type { Lyrics } from '../../domain/songs/lyrics.ts';
 import type { Stem } from '../../domain/songs/stems.ts';
 import { Refusal } from '../../shared/refusal.ts';
+import { remembered } from '../../shared/remembered.ts';
 
 /** Leave to play a song of an account, given anew for each start. */
 export interface PlayingRight {
@@ -64,6 +65,9 @@ export interface SongSupplier {
 export const NOT_CONNECTED = 'Playback is not connected for this service.';
 
 export const ON_ITS_WAY = 'The song is still on its way.';
+
+/** However far it is: whoever waits for it is passed over. */
+export const stuck = remembered((progress: SongProgress): SongProgress => ({ ...progress, isStuck: true }));
 
 /** Not now, but without the host's help: the song is on its way. */
 export class StillComing extends Refusal {}

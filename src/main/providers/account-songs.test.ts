@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { LibraryVersion } from '../../domain/songs/library-version.ts';
+import { ServiceError } from '../../machine/ask-service.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { MediaFolders } from '../preparation/media-folders.ts';
 import { createSongPreparation } from '../preparation/song-preparation.ts';
@@ -109,6 +110,29 @@ test('once the service gives a song that it had denied, the others are tried aga
   expect(hindrances()).toEqual([null, null, null, null]);
   for (const songId of ['3', '1', '2', '4', '1']) await start(songId);
   expect(hindrances()).toEqual([null, null, DENIED, null]);
+});
+
+test('while a service is silent, nobody is named as the next whose song is one of its own', async () => {
+  const lost = new Refusal('No answer.', { cause: new ServiceError('unreachable') });
+  let answers = true;
+  const songs = preparedBy(
+    songsOf({
+      offerOf: () => (answers ? Promise.resolve({}) : Promise.reject(lost)),
+      async bring({ source: { songId }, folder }) {
+        const path = join(folder, songId);
+        writeFileSync(path, songId);
+        return { path, fingerprint: songId };
+      },
+    }),
+  );
+  const { preparation } = trial.services;
+  queue('1', '2');
+  await songs.idle();
+  expect(preparation.missingSongs).toEqual(new Set());
+
+  answers = false;
+  await expect(preparation.authorise(song('1'), new AbortController().signal)).rejects.toThrow();
+  expect(preparation.missingSongs).toEqual(new Set(['1', '2']));
 });
 
 test('who waits for a song of which nothing comes any more reads why, until it comes after all', async () => {

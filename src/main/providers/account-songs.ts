@@ -27,6 +27,7 @@ import {
   type PlayingRight,
   type SongSupplier,
   StillComing,
+  stuck,
 } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
 import type { Uses } from '../services.ts';
@@ -186,7 +187,9 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   progress(versionId: string): SongProgress {
     if (this.#isUnreached) return CUT_OFF;
     const refusal = this.#refusal();
-    return this.#refused.find(({ failure }) => failure === refusal) ?? this.#queue.progress(versionId);
+    const progress = this.#refused.find(({ failure }) => failure === refusal) ?? this.#queue.progress(versionId);
+    // No song can start, also one that is here or on its way.
+    return this.#isSilent && progress.failure === null ? stuck(progress) : progress;
   }
 
   follow(versionIds: readonly string[]): void {

@@ -4,6 +4,7 @@ import type { MediaReviewIssue, MediaReviewResult } from '../../../bridges/libra
 import { visibleVersions } from '../../../domain/show/allowed-versions.ts';
 import type { LibraryVersion } from '../../../domain/songs/library-version.ts';
 import { sourceIsVisible } from '../../../domain/songs/version-source.ts';
+import { isThere } from '../../../machine/is-there.ts';
 import type { LibraryRunning } from '../library-running.ts';
 import { isLocalSong, localSong } from '../local-song.ts';
 import { inspectMediaLocation } from './media-location.ts';
@@ -88,6 +89,8 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
     async refusalToQueue(versionId) {
       if (localSong(running.state, versionId) === null) return null;
       const path = running.store.media(versionId)?.path ?? null;
+      // Whoever waits for a drive that hangs waits for ever. The song's start finds out.
+      if (path !== null && isThere(path) === null) return null;
       const reason = path === null ? 'missing' : await inspectMediaLocation(path);
       if (running.shuttingDown) return 'The application is closing.';
       if ((running.store.media(versionId)?.path ?? null) !== path) return 'The song link changed. Try adding it again.';

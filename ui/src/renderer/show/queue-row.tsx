@@ -76,7 +76,11 @@ export const QueueRow = memo(function QueueRow(props: QueueRowProps) {
         </span>
         <span className={classNames(styles.status, isMissing && styles.missing)}>{status}</span>
       </span>
-      {preparing && <span className={classNames(styles.preparing, failed && styles.failed)}>{preparing}</span>}
+      {preparing && (
+        <span className={classNames(styles.preparing, failed && styles.failed)} title={preparing}>
+          {preparing}
+        </span>
+      )}
     </Choice>
   );
 });

@@ -27,6 +27,13 @@ test.each<[StreamingSource, Partial<SongProgress>, string]>([
   expect(describeProgress(version, progress)).toMatchObject({ canRetry: false, label });
 });
 
+test('a song that is here says why it can’t start, and not to press Play: that would start another one', () => {
+  const version = { id: 'song', title: 'Fog', artist: '', rating: 'clean' } as const;
+  const failure = 'The song could not be read. Check the drive, then press Play to retry.';
+  const progress = { phase: 'failed', isHere: true, isStuck: true, received: 0, total: null, failure } as const;
+  expect(describeProgress(version, progress)?.label).toBe('The song could not be read. Check the drive.');
+});
+
 test.each<[StreamingSource | undefined, SongProgress['phase'] | null, string | null]>([
   [undefined, null, null],
   [YOUTUBE, null, null],

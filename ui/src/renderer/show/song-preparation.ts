@@ -1,4 +1,4 @@
-import type { SongProgress } from '../../../../src/bridges/preparation.ts';
+import { type SongProgress, withoutPlay } from '../../../../src/bridges/preparation.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { SOURCE_LABELS } from '../library/sources.ts';
 
@@ -18,8 +18,8 @@ export function describeProgress(
   progress: SongProgress | undefined,
 ): SongPreparation | null {
   if (!version || !progress) return null;
-  if (progress.isHere) {
-    return { failed: true, canRetry: true, label: 'Start failed · retry from the queue menu', isHere: true };
+  if (progress.isHere && progress.failure !== null) {
+    return { failed: true, canRetry: true, label: withoutPlay(progress.failure), isHere: true };
   }
   if (!version.source) return null;
   const { provider } = version.source;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type OwnFolder, ownFolderAt } from '../../../../machine/own-folder.ts';
 import { readUnchangedFile } from '../../../../machine/read-file.ts';
 import { replaceFile } from '../../../../machine/replace-file.ts';
@@ -43,7 +44,6 @@ export class LeftFolders {
   readonly #changed: () => void;
   #noted: readonly string[] = [];
   #review: LeftFolder | null = null;
-  #looking: NodeJS.Timeout | undefined;
 
   constructor(profileFolder: string, changed: () => void) {
     this.#reviewFile = join(profileFolder, 'video-download-cleanup.json');
@@ -114,15 +114,19 @@ export class LeftFolders {
 
   #show(review: LeftFolder | null): void {
     this.#review = review;
-    clearInterval(this.#looking);
-    if (review) this.#looking = setInterval(() => void this.#dropWhenGone(review), LOOK_MS).unref();
+    if (review) void this.#dropOnceGone(review);
     this.#changed();
   }
 
-  async #dropWhenGone(review: LeftFolder): Promise<void> {
-    const code = await lstat(review.folder).then(() => '', errorCode);
-    const isGone = code === 'ENOENT' && (await isFolder(review.parent, review.parentDev, review.parentIno));
-    if (!isGone || this.#review !== review) return;
+  /** One look after the other: each one at a drive that hangs keeps a thread until it answers. */
+  async #dropOnceGone(review: LeftFolder): Promise<void> {
+    const isGone = async () => {
+      const code = await lstat(review.folder).then(() => '', errorCode);
+      return code === 'ENOENT' && isFolder(review.parent, review.parentDev, review.parentIno);
+    };
+    do await wait(LOOK_MS, null, { ref: false });
+    while (this.#review === review && !(await isGone()));
+    if (this.#review !== review) return;
     this.#show(null);
     // It would only be looked at once more at the next start.
     await rm(this.#reviewFile, { force: true }).catch(() => {});

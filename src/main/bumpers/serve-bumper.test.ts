@@ -1,0 +1,23 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { canMakeDriveHang, hangingDrive } from '../../../test/fixtures/hanging-drive.ts';
+import { createBumperServer } from './serve-bumper.ts';
+
+const looksUnderWay = () => process.getActiveResourcesInfo().filter((name) => name === 'FSReqPromise').length;
+
+test.skipIf(!canMakeDriveHang)(
+  'music on a drive that hangs is looked for once, however often it is wanted',
+  async () => {
+    using drive = await hangingDrive();
+    const track = { id: 'own', name: 'Own', path: join(drive.path, 'own.mp3') };
+    const serve = createBumperServer(
+      () => ({ generation: 'g1', track }),
+      () => {},
+    );
+    const ask = () => serve({ path: 'g1', headers: {}, signal: new AbortController().signal });
+    const answers = [ask(), ask(), ask()];
+    expect(looksUnderWay()).toBe(1);
+    drive.fail();
+    expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([404, 404, 404]);
+  },
+);

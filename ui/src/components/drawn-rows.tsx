@@ -93,8 +93,9 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
     if (document.activeElement !== document.body) return;
     const { top, height } = seenPartOf(list.current);
     const next = drawnRow(Math.max(places.at(top), Math.min(placeOf(lost.row), places.at(top + height))));
-    if (next?.hasAttribute('tabindex')) next.focus();
-    else if (next) controlsOf(next)[lost.control]?.focus();
+    // Often the mouse is being pressed: what lies under it must stay there.
+    if (next?.hasAttribute('tabindex')) next.focus({ preventScroll: true });
+    else if (next) controlsOf(next)[lost.control]?.focus({ preventScroll: true });
   });
 
   const rowUnder = ({ target }: MouseEvent) => {

@@ -126,3 +126,17 @@ test('nor does anybody move while the hand is on its way over a list below, and 
   // He comes when the hand rests.
   await expect.poll(() => namesIn(PENDING)).toHaveLength(7);
 });
+
+test('a right click is for the turn under it, also where the one with the focus has been moved far away', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  const scrolled = () => page.$eval(QUEUE, ({ parentElement: scroller }) => scroller?.scrollTop ?? 0);
+  await page.click(`${QUEUE} [data-row="1"]`, { button: 'right' });
+  await page.locator('::-p-text(Move to last waiting)').click();
+  await expect.poll(scrolled).toBeGreaterThan(10_000);
+  await page.mouse.wheel({ deltaY: -100_000 });
+  await expect.poll(scrolled).toBe(0);
+  await page.click(`${QUEUE} [data-row="3"]`, { button: 'right' });
+  await page.waitForSelector('[role=menu]');
+  expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
+});

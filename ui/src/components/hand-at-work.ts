@@ -20,6 +20,8 @@ export interface Hand {
   point(): Point | null;
   /** Also while the keyboard is used: the mouse lies where it was. */
   isThere(): boolean;
+  /** The mouse has lain there for so long that the host looks elsewhere. */
+  isForgotten(): boolean;
   /** They have changed while it rested: it needs the time to see that. */
   lookAgain(): void;
   /** Until it moves again it isn't near. */
@@ -46,6 +48,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
   /** How far away the hand was when it turned towards the list, or from it. */
   let turn = 0;
   let timer = 0;
+  let isForgotten = false;
 
   const pointNow = () => (state === 'away' ? null : point);
   const stop = () => {
@@ -54,21 +57,28 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     last = null;
   };
   const leave = () => {
+    isForgotten = false;
     if (state === 'away' && !point) return;
     const lastPoint = pointNow();
     point = null;
     stop();
     rests(lastPoint);
   };
+  const forget = () => {
+    // Otherwise the keyboard is used.
+    if (state === 'resting') leave();
+    isForgotten = true;
+  };
   const rest = () => {
     // A finger points at nothing once it is lifted.
     if (!point || isFinger) return leave();
     state = 'resting';
-    timer = window.setTimeout(leave, LEFT_BEHIND_MS);
+    timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(point);
   };
   const look = () => {
     state = 'working';
+    isForgotten = false;
     clearTimeout(timer);
     timer = window.setTimeout(rest, isFinger ? FINGER_REST_MS : REST_MS);
   };
@@ -106,6 +116,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     // What is typed into a dialog says nothing about the list behind it.
     if (state === 'away' || (list && isBehindDialog(list, target))) return;
     stop();
+    timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(null);
   };
   const following = new AbortController();
@@ -119,6 +130,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     isNear: () => state !== 'away',
     point: pointNow,
     isThere: () => state !== 'away' || point !== null,
+    isForgotten: () => isForgotten,
     lookAgain() {
       if (state === 'resting') look();
     },

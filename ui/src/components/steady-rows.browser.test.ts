@@ -140,3 +140,36 @@ test('a right click is for the turn under it, also where the one with the focus 
   await page.waitForSelector('[role=menu]');
   expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
 });
+
+test.each([
+  ['a mouse that was left there', 1_000],
+  ['a finger', 300],
+])('whoever comes under the hand by himself takes no press before the host has seen him: %s', async (hand, afterMs) => {
+  const { page } = host;
+  const { x, y } = await placeOf(PENDING, 'Dae-ho Lim', 'button');
+  const press = () => (hand === 'a finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+  if (hand !== 'a finger') {
+    await page.evaluate(() => {
+      const { setTimeout: later } = window;
+      Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 1_000 ? ms : ms / 20) });
+    });
+    await page.mouse.move(x, y);
+    await wait(1_500);
+  }
+  /** However busy the computer is. */
+  const pressAfter = (ms: number) =>
+    page.evaluate((later) => {
+      const at = performance.now() + later;
+      Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => at });
+    }, ms);
+  await pressAfter(afterMs);
+  await command({ type: 'rejectRequest', requestId: 'wish-0' });
+  await expect.poll(() => placeOf(PENDING, 'Ines Vaara-Lindqvist', 'button')).toEqual({ x, y });
+  await press();
+  expect(await answered()).toEqual(['wish-0']);
+  // Sooner it would be a double-click.
+  await wait(500);
+  await pressAfter(2_000);
+  await press();
+  await expect.poll(answered).toEqual(['wish-0', 'wish-3']);
+});

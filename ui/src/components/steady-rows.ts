@@ -37,6 +37,8 @@ export interface SteadyRows {
 const REACTION_MS = 250;
 /** Nor has he done it. */
 const JUST_NOW_MS = 400;
+/** Who comes back to a mouse that he had left there has to find out first. */
+const SURPRISE_MS = 1600;
 
 /**
  * While a hand is at work in a list all rows hold still: a click must not hit another one than it was meant for. Whoever has
@@ -55,8 +57,8 @@ export function useSteadyRows(
   const isAway = useRef(true);
   /** The hand lets the rows move; `point`: around the one that is there. */
   const rested = useRef<{ readonly point: Point | null } | null>(null);
-  /** What was seen before the rows moved, with the time. */
-  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly underHand: boolean }[]>([]);
+  /** What was seen before the rows moved, with the time, and for how long a mouse can't know of it. */
+  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly unknownFor: number }[]>([]);
   const [, drawAnew] = useReducer((count: number) => count + 1, 0);
 
   const lastId = useCallback<RowId>((row) => {
@@ -156,12 +158,13 @@ export function useSteadyRows(
     }
     const now = performance.now();
     const seen = { ...last, top: listTop };
-    const recent = moves.current.filter(({ at }) => now - at < JUST_NOW_MS);
+    const unknownFor = hand.current?.isForgotten() ? SURPRISE_MS : isThere ? JUST_NOW_MS : 0;
+    const recent = moves.current.filter(({ at }) => now - at < SURPRISE_MS);
     moves.current = isWanted
       ? []
       : shown.places !== places
         ? recent
-        : [...recent, { seen, at: now, underHand: isThere }];
+        : [...recent, { seen, at: now, unknownFor }];
   });
   return {
     shown,
@@ -169,12 +172,11 @@ export function useSteadyRows(
     letGo,
     lastId,
     hasJustCome: (id, { clientY, pointerType, timeStamp }) =>
-      moves.current.some(({ seen: { shown, top }, at, underHand }) => {
+      moves.current.some(({ seen: { shown, top }, at, unknownFor }) => {
         const offset = clientY - (top ?? 0);
         const isThere = offset >= 0 && offset < shown.places.height;
         return (
-          (underHand || pointerType === 'touch') &&
-          timeStamp - at < JUST_NOW_MS &&
+          timeStamp - at < (pointerType === 'touch' ? JUST_NOW_MS : unknownFor) &&
           isThere &&
           shown.idAt(shown.places.at(offset)) !== id
         );

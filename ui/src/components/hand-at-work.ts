@@ -33,6 +33,8 @@ export interface Hand {
 const REST_MS = 2000;
 /** A finger gives no sign before it comes back. */
 const FINGER_REST_MS = 4000;
+/** Who presses an empty place wants the next one there. */
+const EMPTY_REST_MS = 250;
 /** Whoever leaves the mouse where it is works elsewhere. */
 const LEFT_BEHIND_MS = 10_000;
 /** Closer by this much, the hand wants something of the list. Beyond the edge by less, it hasn't left. */
@@ -76,11 +78,11 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(point);
   };
-  const look = () => {
+  const look = (length = isFinger ? FINGER_REST_MS : REST_MS) => {
     state = 'working';
     isForgotten = false;
     clearTimeout(timer);
-    timer = window.setTimeout(rest, isFinger ? FINGER_REST_MS : REST_MS);
+    timer = window.setTimeout(rest, length);
   };
   const work = () => {
     const hasRested = state === 'resting';
@@ -110,13 +112,14 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     turn = hasTurned || isOver ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
     if (isOver || hasTurned !== isNear) work();
     else leave();
+    if (event.type === 'pointerdown' && isEmptyPlace(list, event.target)) look(EMPTY_REST_MS);
   };
   const type = ({ target }: Event) => {
     const list = listOf();
     // What is typed into a dialog says nothing about the list behind it.
     if (state === 'away' || (list && isBehindDialog(list, target))) return;
     stop();
-    timer = window.setTimeout(forget, LEFT_BEHIND_MS);
+    if (point) timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(null);
   };
   const following = new AbortController();
@@ -146,6 +149,10 @@ function isBehindDialog(list: Element, target: EventTarget | null): boolean {
   const layer = target instanceof Element ? target.closest('dialog, system-layer') : null;
   return layer !== null && !layer.contains(list);
 }
+
+/** Whoever was there has gone: screen readers say nothing of it. */
+const isEmptyPlace = (list: Element, target: EventTarget | null) =>
+  target instanceof Element && target.parentElement === list && target.matches('[aria-hidden=true]');
 
 /** It moves with the list. */
 function isOverListBelow(list: Element, target: EventTarget | null): boolean {

@@ -95,6 +95,16 @@ test('an empty place takes a click and does nothing; the next one has it when th
   await expect.poll(async () => (await placeOf(PENDING, 'さくら', 'button')).y).toBeLessThan(third.y);
 });
 
+test('pressed again and again in one place, "Accept" works for one guest after the other', async () => {
+  const { page } = host;
+  const { x, y } = await placeOf(PENDING, 'Ottoline Marsh', 'button');
+  const press = async () => {
+    await page.mouse.click(x, y);
+    return answered();
+  };
+  await expect.poll(press, { interval: 700, timeout: 60_000 }).toEqual(['wish-0', 'wish-1', 'wish-3']);
+});
+
 test('where all have gone down to the resting hand, the others begin at the top again', async () => {
   const { page } = host;
   const names = await namesIn(PENDING);

@@ -38,6 +38,12 @@ const answered = () =>
     const { requests = [] } = (await qmr.getState()) ?? {};
     return requests.flatMap(({ id, status }) => (id.startsWith('wish') && status !== 'pending' ? [id] : []));
   });
+/** Whatever is pressed from now on comes so much later, however busy the computer is. */
+const pressAfter = (ms: number) =>
+  host.page.evaluate((later) => {
+    const at = performance.now() + later;
+    Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => at });
+  }, ms);
 
 test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
   const { page } = host;
@@ -151,6 +157,21 @@ test('a right click is for the turn under it, also where the one with the focus 
   expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
 });
 
+test('an item in the menu of a row works also right after the rows have changed', async () => {
+  const { page } = host;
+  await command({ type: 'addSinger', singer: { id: 'late', name: 'Latecomer' } });
+  await page.locator('::-p-text(Singers)').click();
+  await page.locator('[aria-label="Actions for Mo"]').click();
+  const item = await page.waitForSelector('[role=menu] ::-p-text(Hold until returned)');
+  // With the keyboard in use, the rows close up at once.
+  await page.keyboard.press('ArrowDown');
+  await pressAfter(300);
+  await command({ type: 'removeSinger', singerId: 'late' });
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Actions for Latecomer"]'));
+  await item?.click();
+  await page.waitForSelector('main ::-p-text(On hold)');
+});
+
 test.each([
   ['a mouse that was left there', 1_000],
   ['a finger', 300],
@@ -166,12 +187,6 @@ test.each([
     await page.mouse.move(x, y);
     await wait(1_500);
   }
-  /** However busy the computer is. */
-  const pressAfter = (ms: number) =>
-    page.evaluate((later) => {
-      const at = performance.now() + later;
-      Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => at });
-    }, ms);
   await pressAfter(afterMs);
   await command({ type: 'rejectRequest', requestId: 'wish-0' });
   await expect.poll(() => placeOf(PENDING, 'Ines Vaara-Lindqvist', 'button')).toEqual({ x, y });

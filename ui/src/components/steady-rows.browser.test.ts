@@ -157,6 +157,37 @@ test('a right click is for the turn under it, also where the one with the focus 
   expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
 });
 
+test('while somebody is away, and the clock goes on, a right click right after the wheel opens the menu', async () => {
+  const { page, load } = host;
+  await load({ ...START, height: 760 });
+  const { x, y } = await placeOf(QUEUE, 'Ines Vaara-Lindqvist');
+  await page.mouse.move(x, y);
+  await wait(500);
+  await pressAfter(0);
+  await page.mouse.wheel({ deltaY: 100 });
+  await expect.poll(() => placeOf(QUEUE, 'Ines Vaara-Lindqvist')).toEqual({ x, y: y - 100 });
+  await page.mouse.click(x, y, { button: 'right' });
+  await page.waitForSelector('[role=menu]');
+});
+
+test('nor does the clock keep a hand that goes on as the list has just closed up from finding everybody where he was', async () => {
+  const { page } = host;
+  const { x, y } = await placeOf(QUEUE, 'さくら');
+  const resting = await placeOf(QUEUE, 'Big Dave');
+  await page.mouse.move(resting.x, resting.y);
+  // Whatever follows comes at once, however busy the computer is.
+  await page.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  await command({ type: 'removeRequest', requestId: 'request-4' });
+  await expect.poll(async () => (await placeOf(QUEUE, 'さくら')).y).toBeGreaterThan(y);
+  await wait(500);
+  await page.mouse.move(x, y);
+  await page.mouse.click(x, y);
+  expect(await page.$eval(`${QUEUE} [aria-selected=true] strong`, (name) => name.textContent)).toBe('さくら');
+});
+
 test('an item in the menu of a row works also right after the rows have changed', async () => {
   const { page } = host;
   await command({ type: 'addSinger', singer: { id: 'late', name: 'Latecomer' } });

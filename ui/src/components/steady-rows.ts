@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { followHand, type Hand, type Point } from './hand-at-work.ts';
 import { asTheyAre, holdRows, type ShownRows } from './held-rows.ts';
 import { closeGaps, scrollBy, scrollerOf } from './scroll-gaps.ts';
+import { seenPartOf } from './seen-part.ts';
 import { heightOfRow, type RowId, type RowPlaces } from './visible-rows.ts';
 
 interface SeenRows {
@@ -162,7 +163,7 @@ export function useSteadyRows(
     const recent = moves.current.filter(({ at }) => now - at < SURPRISE_MS);
     moves.current = isWanted
       ? []
-      : shown.places !== places
+      : shown.places !== places || !haveMoved(element, seen, shown)
         ? recent
         : [...recent, { seen, at: now, unknownFor }];
   });
@@ -182,6 +183,19 @@ export function useSteadyRows(
         );
       }),
   };
+}
+
+/** Somebody who was in sight stands elsewhere, or has gone. The places are others also when only a clock has gone on. */
+function haveMoved(list: HTMLElement, { shown: before, top: topBefore }: SeenRows, now: ShownRows): boolean {
+  const { top, height } = seenPartOf(list);
+  const lowered = list.getBoundingClientRect().top - (topBefore ?? 0);
+  const last = before.places.at(top + lowered + height);
+  for (let place = before.places.at(top + lowered); place <= last; place += 1) {
+    const offset = before.places.top(place) - lowered;
+    const placeNow = now.places.at(offset + 1);
+    if (now.idAt(placeNow) !== before.idAt(place) || Math.abs(now.places.top(placeNow) - offset) > 1) return true;
+  }
+  return false;
 }
 
 /** A row that has become higher shows no more than before while its place is held. */

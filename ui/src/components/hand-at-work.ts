@@ -3,6 +3,8 @@ import { scrollerOf } from './scroll-gaps.ts';
 export interface Point {
   readonly x: number;
   readonly y: number;
+  /** It was over a list below this one. */
+  readonly isBelow: boolean;
 }
 
 export interface HandEvents {
@@ -44,7 +46,7 @@ const TREMBLE = 3;
 
 export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: HandEvents): Hand {
   let state: 'away' | 'working' | 'resting' = 'away';
-  let last: Point | null = null;
+  let last: Pick<Point, 'x' | 'y'> | null = null;
   let point: Point | null = null;
   let isFinger = false;
   /** How far away the hand was when it turned towards the list, or from it. */
@@ -106,7 +108,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
       turn = distance;
       return leave();
     }
-    if (isOver) point = at;
+    if (isOver) point = { ...at, isBelow: distance > 0 };
     const isNear = state !== 'away';
     const hasTurned = isNear ? distance > turn + TURN : distance < turn - TURN;
     turn = hasTurned || isOver ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
@@ -162,7 +164,7 @@ function isOverListBelow(list: Element, target: EventTarget | null): boolean {
 }
 
 /** From what can be seen of the list. */
-function distanceTo(list: Element, { x, y }: Point): number {
+function distanceTo(list: Element, { x, y }: Pick<Point, 'x' | 'y'>): number {
   const [rows, frame] = [list.getBoundingClientRect(), scrollerOf(list).getBoundingClientRect()];
   const beside = Math.max(rows.left - x, x - rows.right, 0);
   const above = Math.max(rows.top - y, frame.top - y, 0);

@@ -157,6 +157,17 @@ test('a right click is for the turn under it, also where the one with the focus 
   expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
 });
 
+test('nor do the others move when a new guest comes where the mouse was left after the last "Accept"', async () => {
+  const { page } = host;
+  const first = await placeOf(PENDING, 'Ottoline Marsh');
+  const last = await placeOf(PENDING, 'Maximiliana Featheringstone-Okonkwo', 'button');
+  await page.mouse.click(last.x, last.y);
+  await expect.poll(() => page.$$(`${PENDING} > *`)).toHaveLength(5);
+  await wish(2);
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(6);
+  expect(await placeOf(PENDING, 'Ottoline Marsh')).toEqual(first);
+});
+
 test('while somebody is away, and the clock goes on, a right click right after the wheel opens the menu', async () => {
   const { page, load } = host;
   await load({ ...START, height: 760 });

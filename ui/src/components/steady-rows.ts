@@ -109,25 +109,20 @@ export function useSteadyRows(
   const last = before.current;
   const isWanted = last.askedFor !== askedFor;
   const isHeld = !isWanted && !rested.current && (hand.current?.isNear() ?? false);
-  const topNow = () => last.top ?? list.current?.getBoundingClientRect().top ?? null;
-  const isBelow = (point: Point | null | undefined, top: number | null) =>
-    point != null && top !== null && point.y > top + last.shown.places.height;
   /** A hand at a list below may be on its way here: neither list can make room for the other. */
   const held = () =>
-    last.places === places
-      ? last.shown
-      : holdRows(last.shown, places, rowId, !isBelow(hand.current?.point(), topNow()));
+    last.places === places ? last.shown : holdRows(last.shown, places, rowId, !hand.current?.point()?.isBelow);
   const shown = isHeld ? held() : asTheyAre(places, rowId);
   const hasMoved = shown.places !== last.shown.places || last.top !== null;
   // Read before the page changes: afterwards nothing tells where the rows were.
-  const listTop = hasMoved ? topNow() : null;
+  const listTop = hasMoved ? (last.top ?? list.current?.getBoundingClientRect().top ?? null) : null;
 
   const findSteady = (): SteadyPlace | null => {
     const element = list.current;
     if (!element || listTop === null || isWanted) return null;
     const { places: seen } = last.shown;
     const point = rested.current ? rested.current.point : hand.current?.point();
-    if (isBelow(point, listTop)) return { place: shown.places.count, top: listTop + seen.height };
+    if (point?.isBelow) return { place: shown.places.count, top: listTop + seen.height };
     if (isHeld) return { place: 0, top: listTop };
     // Where nobody says what is asked for, another order of as many rows is what the host wanted to see.
     if (!point && askedFor === undefined && seen.count === places.count) return null;

@@ -39,8 +39,10 @@ const FINGER_REST_MS = 4000;
 const EMPTY_REST_MS = 250;
 /** Whoever leaves the mouse where it is works elsewhere. */
 const LEFT_BEHIND_MS = 10_000;
-/** Closer by this much, the hand wants something of the list. Beyond the edge by less, it hasn't left. */
+/** Closer by this much, the hand wants something of the list. */
 const TURN = 32;
+/** Beyond the edge by less, it hasn't left: it may want the button there. */
+const EDGE = 56;
 /** Loud music moves a mouse, too. */
 const TREMBLE = 3;
 
@@ -53,6 +55,8 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
   let turn = 0;
   let timer = 0;
   let isForgotten = false;
+  /** A button that has nothing to do with the list is going down. */
+  let pressesElsewhere = false;
 
   const pointNow = () => (state === 'away' ? null : point);
   const stop = () => {
@@ -92,6 +96,8 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     if (hasRested) stirs();
   };
   const move = (event: PointerEvent | DragEvent) => {
+    if (pressesElsewhere && event.type === 'pointermove' && event.buttons > 0) return;
+    pressesElsewhere = false;
     const at = { x: event.clientX, y: event.clientY };
     if (event.type === 'pointermove' && last && Math.hypot(at.x - last.x, at.y - last.y) < TREMBLE) return;
     last = at;
@@ -103,14 +109,16 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     }
     const distance = distanceTo(list, at);
     const isOver = distance === 0 || isOverListBelow(list, event.target);
-    // What is pressed elsewhere may change the list as the host wants it.
     if (!isOver && event.type === 'pointerdown') {
       turn = distance;
-      return leave();
+      pressesElsewhere = true;
+      // Nothing closes up before the release: the button would no longer be there.
+      if (state !== 'away') look();
+      return;
     }
     if (isOver) point = { ...at, isBelow: distance > 0 };
     const isNear = state !== 'away';
-    const hasTurned = isNear ? distance > turn + TURN : distance < turn - TURN;
+    const hasTurned = isNear ? distance > turn + EDGE : distance < turn - TURN;
     turn = hasTurned || isOver ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
     if (isOver || hasTurned !== isNear) work();
     else leave();
@@ -124,11 +132,16 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     if (point) timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(null);
   };
+  /** What is pressed elsewhere may change the list as the host wants it. */
+  const press = () => {
+    if (pressesElsewhere) leave();
+  };
   const following = new AbortController();
   const { signal } = following;
   for (const event of ['pointermove', 'pointerdown', 'dragover'] as const) {
     document.addEventListener(event, move, { capture: true, signal });
   }
+  for (const event of ['click', 'change']) document.addEventListener(event, press, { capture: true, signal });
   document.addEventListener('keydown', type, { capture: true, signal });
   document.documentElement.addEventListener('mouseleave', leave, { signal });
   return {

@@ -44,6 +44,12 @@ const pressAfter = (ms: number) =>
     const at = performance.now() + later;
     Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => at });
   }, ms);
+/** The page waits so many times as long for a hand to rest. */
+const stretchWaits = (times: number) =>
+  host.page.evaluate((factor) => {
+    const { setTimeout: later } = window;
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 1_000 ? ms : ms * factor) });
+  }, times);
 
 test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
   const { page } = host;
@@ -168,6 +174,22 @@ test('nor do the others move when a new guest comes where the mouse was left aft
   expect(await placeOf(PENDING, 'Ottoline Marsh')).toEqual(first);
 });
 
+test('what stands below the list can be pressed right after the last "Accept"', async () => {
+  const { page } = host;
+  await stretchWaits(20);
+  const button = await placeOf(PENDING, 'Maximiliana Featheringstone-Okonkwo', 'button');
+  const summary = await page.waitForSelector('::-p-text(Request history)');
+  const { x = 0, y = 0, height = 0 } = (await summary?.boundingBox()) ?? {};
+  await page.mouse.click(button.x, button.y);
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(5);
+  await page.mouse.move(x + 40, y + height - 2, { steps: 5 });
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.waitForSelector('details[open]');
+  // Then the list closes up.
+  await expect.poll(() => page.$$(`${PENDING} > *`)).toHaveLength(5);
+});
+
 test('while somebody is away, and the clock goes on, a right click right after the wheel opens the menu', async () => {
   const { page, load } = host;
   await load({ ...START, height: 760 });
@@ -222,10 +244,7 @@ test.each([
   const { x, y } = await placeOf(PENDING, 'Dae-ho Lim', 'button');
   const press = () => (hand === 'a finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
   if (hand !== 'a finger') {
-    await page.evaluate(() => {
-      const { setTimeout: later } = window;
-      Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 1_000 ? ms : ms / 20) });
-    });
+    await stretchWaits(1 / 20);
     await page.mouse.move(x, y);
     await wait(1_500);
   }

@@ -125,6 +125,7 @@ export function ComboField(props: ComboFieldProps) {
         {isOpen && (
           <EntryList
             id={id}
+            label={label}
             field={field}
             entries={entries}
             at={at}
@@ -148,6 +149,7 @@ function selectText(field: HTMLInputElement | null): void {
 
 interface EntryListProps {
   readonly id: string;
+  readonly label: string;
   readonly field: RefObject<HTMLInputElement | null>;
   readonly entries: readonly Entry[];
   readonly at: number;
@@ -158,7 +160,7 @@ interface EntryListProps {
 /** A hand that takes hold of the mouse moves it a little. */
 const STILL_PIXELS = 8;
 
-function EntryList({ id, field, entries, at, nothing, onPick }: EntryListProps) {
+function EntryList({ id, label, field, entries, at, nothing, onPick }: EntryListProps) {
   const list = useRef<HTMLDivElement>(null);
   const moved = useRef(0);
   useLayoutEffect(() => list.current?.showPopover(), []);
@@ -182,6 +184,7 @@ function EntryList({ id, field, entries, at, nothing, onPick }: EntryListProps) 
       ref={list}
       id={`${id}-list`}
       role="listbox"
+      aria-label={label}
       // Tab leaves it out also where it scrolls.
       tabIndex={-1}
       popover="manual"

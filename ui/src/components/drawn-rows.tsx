@@ -93,23 +93,27 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
     if (document.activeElement !== document.body) return;
     const { top, height } = seenPartOf(list.current);
     const next = drawnRow(Math.max(places.at(top), Math.min(placeOf(lost.row), places.at(top + height))));
-    if (next?.hasAttribute('tabindex')) next.focus();
-    else if (next) controlsOf(next)[lost.control]?.focus();
+    // Often the mouse is being pressed: what lies under it must stay there.
+    if (next?.hasAttribute('tabindex')) next.focus({ preventScroll: true });
+    else if (next) controlsOf(next)[lost.control]?.focus({ preventScroll: true });
   });
 
   const rowUnder = ({ target }: MouseEvent) => {
     const row = target instanceof Element ? target.closest<HTMLElement>('[data-row]') : null;
     return row ? rowId(placeOf(row)) : undefined;
   };
+  /** What is pressed in the menu of a row comes by here, too. */
+  const isOfMenu = ({ target }: MouseEvent) => target instanceof Node && !list.current?.contains(target);
   /** Nobody has aimed at a row that has just come there. */
   const guardPress = (event: MouseEvent) => {
     const press = event.nativeEvent as PointerEvent;
-    const isMeant = !press.pointerType || !hasJustCome(rowUnder(event), press);
+    const isMeant = !press.pointerType || isOfMenu(event) || !hasJustCome(rowUnder(event), press);
     if (!isMeant) event.stopPropagation();
     return isMeant;
   };
   /** The second click of a double-click is meant for the row of the first, which may have gone. */
   const guardClick = (event: MouseEvent) => {
+    if (isOfMenu(event)) return;
     const id = guardPress(event) ? rowUnder(event) : undefined;
     if (event.detail < 2) firstClicked.current = id;
     else if (id !== firstClicked.current) event.stopPropagation();

@@ -3,6 +3,8 @@ import { scrollerOf } from './scroll-gaps.ts';
 export interface Point {
   readonly x: number;
   readonly y: number;
+  /** It was over a list below this one. */
+  readonly isBelow: boolean;
 }
 
 export interface HandEvents {
@@ -20,6 +22,8 @@ export interface Hand {
   point(): Point | null;
   /** Also while the keyboard is used: the mouse lies where it was. */
   isThere(): boolean;
+  /** The mouse has lain there for so long that the host looks elsewhere. */
+  isForgotten(): boolean;
   /** They have changed while it rested: it needs the time to see that. */
   lookAgain(): void;
   /** Until it moves again it isn't near. */
@@ -31,21 +35,28 @@ export interface Hand {
 const REST_MS = 2000;
 /** A finger gives no sign before it comes back. */
 const FINGER_REST_MS = 4000;
+/** Who presses an empty place wants the next one there. */
+const EMPTY_REST_MS = 250;
 /** Whoever leaves the mouse where it is works elsewhere. */
 const LEFT_BEHIND_MS = 10_000;
-/** Closer by this much, the hand wants something of the list. Beyond the edge by less, it hasn't left. */
+/** Closer by this much, the hand wants something of the list. */
 const TURN = 32;
+/** Beyond the edge by less, it hasn't left: it may want the button there. */
+const EDGE = 56;
 /** Loud music moves a mouse, too. */
 const TREMBLE = 3;
 
 export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: HandEvents): Hand {
   let state: 'away' | 'working' | 'resting' = 'away';
-  let last: Point | null = null;
+  let last: Pick<Point, 'x' | 'y'> | null = null;
   let point: Point | null = null;
   let isFinger = false;
   /** How far away the hand was when it turned towards the list, or from it. */
   let turn = 0;
   let timer = 0;
+  let isForgotten = false;
+  /** A button that has nothing to do with the list is going down. */
+  let pressesElsewhere = false;
 
   const pointNow = () => (state === 'away' ? null : point);
   const stop = () => {
@@ -54,23 +65,30 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     last = null;
   };
   const leave = () => {
+    isForgotten = false;
     if (state === 'away' && !point) return;
     const lastPoint = pointNow();
     point = null;
     stop();
     rests(lastPoint);
   };
+  const forget = () => {
+    // Otherwise the keyboard is used.
+    if (state === 'resting') leave();
+    isForgotten = true;
+  };
   const rest = () => {
     // A finger points at nothing once it is lifted.
     if (!point || isFinger) return leave();
     state = 'resting';
-    timer = window.setTimeout(leave, LEFT_BEHIND_MS);
+    timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(point);
   };
-  const look = () => {
+  const look = (length = isFinger ? FINGER_REST_MS : REST_MS) => {
     state = 'working';
+    isForgotten = false;
     clearTimeout(timer);
-    timer = window.setTimeout(rest, isFinger ? FINGER_REST_MS : REST_MS);
+    timer = window.setTimeout(rest, length);
   };
   const work = () => {
     const hasRested = state === 'resting';
@@ -78,6 +96,8 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     if (hasRested) stirs();
   };
   const move = (event: PointerEvent | DragEvent) => {
+    if (pressesElsewhere && event.type === 'pointermove' && event.buttons > 0) return;
+    pressesElsewhere = false;
     const at = { x: event.clientX, y: event.clientY };
     if (event.type === 'pointermove' && last && Math.hypot(at.x - last.x, at.y - last.y) < TREMBLE) return;
     last = at;
@@ -89,36 +109,46 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     }
     const distance = distanceTo(list, at);
     const isOver = distance === 0 || isOverListBelow(list, event.target);
-    // What is pressed elsewhere may change the list as the host wants it.
     if (!isOver && event.type === 'pointerdown') {
       turn = distance;
-      return leave();
+      pressesElsewhere = true;
+      // Nothing closes up before the release: the button would no longer be there.
+      if (state !== 'away') look();
+      return;
     }
-    if (isOver) point = at;
+    if (isOver) point = { ...at, isBelow: distance > 0 };
     const isNear = state !== 'away';
-    const hasTurned = isNear ? distance > turn + TURN : distance < turn - TURN;
+    const hasTurned = isNear ? distance > turn + EDGE : distance < turn - TURN;
     turn = hasTurned || isOver ? distance : Math[isNear ? 'min' : 'max'](turn, distance);
     if (isOver || hasTurned !== isNear) work();
     else leave();
+    if (event.type === 'pointerdown' && isEmptyPlace(list, event.target)) look(EMPTY_REST_MS);
   };
   const type = ({ target }: Event) => {
     const list = listOf();
     // What is typed into a dialog says nothing about the list behind it.
     if (state === 'away' || (list && isBehindDialog(list, target))) return;
     stop();
+    if (point) timer = window.setTimeout(forget, LEFT_BEHIND_MS);
     rests(null);
+  };
+  /** What is pressed elsewhere may change the list as the host wants it. */
+  const press = () => {
+    if (pressesElsewhere) leave();
   };
   const following = new AbortController();
   const { signal } = following;
   for (const event of ['pointermove', 'pointerdown', 'dragover'] as const) {
     document.addEventListener(event, move, { capture: true, signal });
   }
+  for (const event of ['click', 'change']) document.addEventListener(event, press, { capture: true, signal });
   document.addEventListener('keydown', type, { capture: true, signal });
   document.documentElement.addEventListener('mouseleave', leave, { signal });
   return {
     isNear: () => state !== 'away',
     point: pointNow,
     isThere: () => state !== 'away' || point !== null,
+    isForgotten: () => isForgotten,
     lookAgain() {
       if (state === 'resting') look();
     },
@@ -135,6 +165,10 @@ function isBehindDialog(list: Element, target: EventTarget | null): boolean {
   return layer !== null && !layer.contains(list);
 }
 
+/** Whoever was there has gone: screen readers say nothing of it. */
+const isEmptyPlace = (list: Element, target: EventTarget | null) =>
+  target instanceof Element && target.parentElement === list && target.matches('[aria-hidden=true]');
+
 /** It moves with the list. */
 function isOverListBelow(list: Element, target: EventTarget | null): boolean {
   const other = target instanceof Element ? target.closest('ul') : null;
@@ -143,7 +177,7 @@ function isOverListBelow(list: Element, target: EventTarget | null): boolean {
 }
 
 /** From what can be seen of the list. */
-function distanceTo(list: Element, { x, y }: Point): number {
+function distanceTo(list: Element, { x, y }: Pick<Point, 'x' | 'y'>): number {
   const [rows, frame] = [list.getBoundingClientRect(), scrollerOf(list).getBoundingClientRect()];
   const beside = Math.max(rows.left - x, x - rows.right, 0);
   const above = Math.max(rows.top - y, frame.top - y, 0);

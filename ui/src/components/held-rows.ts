@@ -1,4 +1,4 @@
-import type { RowId, RowPlaces } from './visible-rows.ts';
+import { heightOfRow, type RowId, type RowPlaces, unevenRows } from './visible-rows.ts';
 
 /** The places of a list on the page. A row that has gone may have left its place empty, and a new one may wait. */
 export interface ShownRows {
@@ -40,21 +40,26 @@ export function holdRows(before: ShownRows, places: RowPlaces, rowId: RowId, may
     rows.push(row);
     ids.push(rowId(row));
   }
-  const { count: known, height } = before.places;
-  const added = places.top(end);
-  const held: RowPlaces = {
-    count: rows.length,
-    height: mayGrow ? height + places.height - added : height,
-    top: (place) => (place < known ? before.places.top(place) : height + places.top(end + place - known) - added),
-    at: (offset) =>
-      offset < height || rows.length === known
-        ? before.places.at(offset)
-        : known + places.at(offset - height + added) - end,
-  };
+  const { count: known } = before.places;
+  const held = unevenRows(
+    rows.map((_, place) =>
+      place < known ? heightOfRow(before.places, place) : heightOfRow(places, end + place - known),
+    ),
+  );
   const isMoved = rows.some((row, place) => row !== place || held.top(place) !== places.top(place));
   if (!isMoved && held.height === places.height) return asTheyAre(places, rowId);
+  return shownRows(held, ids, rows, placesOf);
+}
+
+/** Functions made above would keep `before`, and with it all that was seen since the hand came. */
+function shownRows(
+  places: RowPlaces,
+  ids: readonly (string | undefined)[],
+  rows: readonly (number | null)[],
+  placesOf: readonly (number | null)[],
+): ShownRows {
   return {
-    places: held,
+    places,
     idAt: (place) => ids[place],
     rowAt: (place) => rows[place] ?? null,
     placeOf: (row) => placesOf[row] ?? null,

@@ -59,3 +59,10 @@ test('held rows keep their places and heights; whoever comes last is shown below
   const others = unevenRows([20, 20]);
   expect(holdRows(held, others, rowsOf('uv'), true).places).toBe(others);
 });
+
+test('rows can be held for a whole night, in which everything changes all the time', () => {
+  const rowsOf = (names: string) => (row: number) => names[row];
+  let held = asTheyAre(evenRows(3, 20), rowsOf('abc'));
+  for (let changes = 0; changes < 20_000; changes += 1) held = holdRows(held, evenRows(2, 20), rowsOf('ac'), true);
+  expect([held.places.at(50), held.rowAt(2), held.places.height]).toEqual([2, 1, 60]);
+});

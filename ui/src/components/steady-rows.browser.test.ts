@@ -38,6 +38,18 @@ const answered = () =>
     const { requests = [] } = (await qmr.getState()) ?? {};
     return requests.flatMap(({ id, status }) => (id.startsWith('wish') && status !== 'pending' ? [id] : []));
   });
+/** Whatever is pressed from now on comes so much later, however busy the computer is. */
+const pressAfter = (ms: number) =>
+  host.page.evaluate((later) => {
+    const at = performance.now() + later;
+    Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => at });
+  }, ms);
+/** The page waits so many times as long for a hand to rest. */
+const stretchWaits = (times: number) =>
+  host.page.evaluate((factor) => {
+    const { setTimeout: later } = window;
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 1_000 ? ms : ms * factor) });
+  }, times);
 
 test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
   const { page } = host;
@@ -95,6 +107,16 @@ test('an empty place takes a click and does nothing; the next one has it when th
   await expect.poll(async () => (await placeOf(PENDING, 'さくら', 'button')).y).toBeLessThan(third.y);
 });
 
+test('pressed again and again in one place, "Accept" works for one guest after the other', async () => {
+  const { page } = host;
+  const { x, y } = await placeOf(PENDING, 'Ottoline Marsh', 'button');
+  const press = async () => {
+    await page.mouse.click(x, y);
+    return answered();
+  };
+  await expect.poll(press, { interval: 700, timeout: 60_000 }).toEqual(['wish-0', 'wish-1', 'wish-3']);
+});
+
 test('where all have gone down to the resting hand, the others begin at the top again', async () => {
   const { page } = host;
   const names = await namesIn(PENDING);
@@ -125,4 +147,115 @@ test('nor does anybody move while the hand is on its way over a list below, and 
   expect(await placeOf(PENDING, 'さくら')).toEqual(place);
   // He comes when the hand rests.
   await expect.poll(() => namesIn(PENDING)).toHaveLength(7);
+});
+
+test('a right click is for the turn under it, also where the one with the focus has been moved far away', async () => {
+  const { page, load } = host;
+  await load({ ...START, show: 'large' });
+  const scrolled = () => page.$eval(QUEUE, ({ parentElement: scroller }) => scroller?.scrollTop ?? 0);
+  await page.click(`${QUEUE} [data-row="1"]`, { button: 'right' });
+  await page.locator('::-p-text(Move to last waiting)').click();
+  await expect.poll(scrolled).toBeGreaterThan(10_000);
+  await page.mouse.wheel({ deltaY: -100_000 });
+  await expect.poll(scrolled).toBe(0);
+  await page.click(`${QUEUE} [data-row="3"]`, { button: 'right' });
+  await page.waitForSelector('[role=menu]');
+  expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
+});
+
+test('nor do the others move when a new guest comes where the mouse was left after the last "Accept"', async () => {
+  const { page } = host;
+  const first = await placeOf(PENDING, 'Ottoline Marsh');
+  const last = await placeOf(PENDING, 'Maximiliana Featheringstone-Okonkwo', 'button');
+  await page.mouse.click(last.x, last.y);
+  await expect.poll(() => page.$$(`${PENDING} > *`)).toHaveLength(5);
+  await wish(2);
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(6);
+  expect(await placeOf(PENDING, 'Ottoline Marsh')).toEqual(first);
+});
+
+test('what stands below the list can be pressed right after the last "Accept"', async () => {
+  const { page } = host;
+  await stretchWaits(20);
+  const button = await placeOf(PENDING, 'Maximiliana Featheringstone-Okonkwo', 'button');
+  const summary = await page.waitForSelector('::-p-text(Request history)');
+  const { x = 0, y = 0, height = 0 } = (await summary?.boundingBox()) ?? {};
+  await page.mouse.click(button.x, button.y);
+  await expect.poll(() => namesIn(PENDING)).toHaveLength(5);
+  await page.mouse.move(x + 40, y + height - 2, { steps: 5 });
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.waitForSelector('details[open]');
+  // Then the list closes up.
+  await expect.poll(() => page.$$(`${PENDING} > *`)).toHaveLength(5);
+});
+
+test('while somebody is away, and the clock goes on, a right click right after the wheel opens the menu', async () => {
+  const { page, load } = host;
+  await load({ ...START, height: 760 });
+  const { x, y } = await placeOf(QUEUE, 'Ines Vaara-Lindqvist');
+  await page.mouse.move(x, y);
+  await wait(500);
+  await pressAfter(0);
+  await page.mouse.wheel({ deltaY: 100 });
+  await expect.poll(() => placeOf(QUEUE, 'Ines Vaara-Lindqvist')).toEqual({ x, y: y - 100 });
+  await page.mouse.click(x, y, { button: 'right' });
+  await page.waitForSelector('[role=menu]');
+});
+
+test('nor does the clock keep a hand that goes on as the list has just closed up from finding everybody where he was', async () => {
+  const { page } = host;
+  const { x, y } = await placeOf(QUEUE, 'さくら');
+  const resting = await placeOf(QUEUE, 'Big Dave');
+  await page.mouse.move(resting.x, resting.y);
+  // Whatever follows comes at once, however busy the computer is.
+  await page.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  await command({ type: 'removeRequest', requestId: 'request-4' });
+  await expect.poll(async () => (await placeOf(QUEUE, 'さくら')).y).toBeGreaterThan(y);
+  await wait(500);
+  await page.mouse.move(x, y);
+  await page.mouse.click(x, y);
+  expect(await page.$eval(`${QUEUE} [aria-selected=true] strong`, (name) => name.textContent)).toBe('さくら');
+});
+
+test('an item in the menu of a row works also right after the rows have changed', async () => {
+  const { page } = host;
+  await command({ type: 'addSinger', singer: { id: 'late', name: 'Latecomer' } });
+  await page.locator('::-p-text(Singers)').click();
+  await page.locator('[aria-label="Actions for Mo"]').click();
+  const item = await page.waitForSelector('[role=menu] ::-p-text(Hold until returned)');
+  // With the keyboard in use, the rows close up at once.
+  await page.keyboard.press('ArrowDown');
+  await pressAfter(300);
+  await command({ type: 'removeSinger', singerId: 'late' });
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Actions for Latecomer"]'));
+  await item?.click();
+  await page.waitForSelector('main ::-p-text(On hold)');
+});
+
+test.each([
+  ['a mouse that was left there', 1_000],
+  ['a finger', 300],
+])('whoever comes under the hand by himself takes no press before the host has seen him: %s', async (hand, afterMs) => {
+  const { page } = host;
+  const { x, y } = await placeOf(PENDING, 'Dae-ho Lim', 'button');
+  const press = () => (hand === 'a finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+  if (hand !== 'a finger') {
+    await stretchWaits(1 / 20);
+    await page.mouse.move(x, y);
+    await wait(1_500);
+  }
+  await pressAfter(afterMs);
+  await command({ type: 'rejectRequest', requestId: 'wish-0' });
+  await expect.poll(() => placeOf(PENDING, 'Ines Vaara-Lindqvist', 'button')).toEqual({ x, y });
+  await press();
+  expect(await answered()).toEqual(['wish-0']);
+  // Sooner it would be a double-click.
+  await wait(500);
+  await pressAfter(2_000);
+  await press();
+  await expect.poll(answered).toEqual(['wish-0', 'wish-3']);
 });

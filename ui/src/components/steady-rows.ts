@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { followHand, type Hand, type Point } from './hand-at-work.ts';
 import { asTheyAre, holdRows, type ShownRows } from './held-rows.ts';
 import { closeGaps, scrollBy, scrollerOf } from './scroll-gaps.ts';
+import { seenPartOf } from './seen-part.ts';
 import { heightOfRow, type RowId, type RowPlaces } from './visible-rows.ts';
 
 interface SeenRows {
@@ -37,6 +38,8 @@ export interface SteadyRows {
 const REACTION_MS = 250;
 /** Nor has he done it. */
 const JUST_NOW_MS = 400;
+/** Who comes back to a mouse that he had left there has to find out first. */
+const SURPRISE_MS = 1600;
 
 /**
  * While a hand is at work in a list all rows hold still: a click must not hit another one than it was meant for. Whoever has
@@ -55,8 +58,8 @@ export function useSteadyRows(
   const isAway = useRef(true);
   /** The hand lets the rows move; `point`: around the one that is there. */
   const rested = useRef<{ readonly point: Point | null } | null>(null);
-  /** What was seen before the rows moved, with the time. */
-  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly underHand: boolean }[]>([]);
+  /** What was seen before the rows moved, with the time, and for how long a mouse can't know of it. */
+  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly unknownFor: number }[]>([]);
   const [, drawAnew] = useReducer((count: number) => count + 1, 0);
 
   const lastId = useCallback<RowId>((row) => {
@@ -106,25 +109,20 @@ export function useSteadyRows(
   const last = before.current;
   const isWanted = last.askedFor !== askedFor;
   const isHeld = !isWanted && !rested.current && (hand.current?.isNear() ?? false);
-  const topNow = () => last.top ?? list.current?.getBoundingClientRect().top ?? null;
-  const isBelow = (point: Point | null | undefined, top: number | null) =>
-    point != null && top !== null && point.y > top + last.shown.places.height;
   /** A hand at a list below may be on its way here: neither list can make room for the other. */
   const held = () =>
-    last.places === places
-      ? last.shown
-      : holdRows(last.shown, places, rowId, !isBelow(hand.current?.point(), topNow()));
+    last.places === places ? last.shown : holdRows(last.shown, places, rowId, !hand.current?.point()?.isBelow);
   const shown = isHeld ? held() : asTheyAre(places, rowId);
   const hasMoved = shown.places !== last.shown.places || last.top !== null;
   // Read before the page changes: afterwards nothing tells where the rows were.
-  const listTop = hasMoved ? topNow() : null;
+  const listTop = hasMoved ? (last.top ?? list.current?.getBoundingClientRect().top ?? null) : null;
 
   const findSteady = (): SteadyPlace | null => {
     const element = list.current;
     if (!element || listTop === null || isWanted) return null;
     const { places: seen } = last.shown;
     const point = rested.current ? rested.current.point : hand.current?.point();
-    if (isBelow(point, listTop)) return { place: shown.places.count, top: listTop + seen.height };
+    if (point?.isBelow) return { place: shown.places.count, top: listTop + seen.height };
     if (isHeld) return { place: 0, top: listTop };
     // Where nobody says what is asked for, another order of as many rows is what the host wanted to see.
     if (!point && askedFor === undefined && seen.count === places.count) return null;
@@ -156,12 +154,13 @@ export function useSteadyRows(
     }
     const now = performance.now();
     const seen = { ...last, top: listTop };
-    const recent = moves.current.filter(({ at }) => now - at < JUST_NOW_MS);
+    const unknownFor = hand.current?.isForgotten() ? SURPRISE_MS : isThere ? JUST_NOW_MS : 0;
+    const recent = moves.current.filter(({ at }) => now - at < SURPRISE_MS);
     moves.current = isWanted
       ? []
-      : shown.places !== places
+      : shown.places !== places || !haveMoved(element, seen, shown)
         ? recent
-        : [...recent, { seen, at: now, underHand: isThere }];
+        : [...recent, { seen, at: now, unknownFor }];
   });
   return {
     shown,
@@ -169,17 +168,29 @@ export function useSteadyRows(
     letGo,
     lastId,
     hasJustCome: (id, { clientY, pointerType, timeStamp }) =>
-      moves.current.some(({ seen: { shown, top }, at, underHand }) => {
+      moves.current.some(({ seen: { shown, top }, at, unknownFor }) => {
         const offset = clientY - (top ?? 0);
         const isThere = offset >= 0 && offset < shown.places.height;
         return (
-          (underHand || pointerType === 'touch') &&
-          timeStamp - at < JUST_NOW_MS &&
+          timeStamp - at < (pointerType === 'touch' ? JUST_NOW_MS : unknownFor) &&
           isThere &&
           shown.idAt(shown.places.at(offset)) !== id
         );
       }),
   };
+}
+
+/** Somebody who was in sight stands elsewhere, or has gone. The places are others also when only a clock has gone on. */
+function haveMoved(list: HTMLElement, { shown: before, top: topBefore }: SeenRows, now: ShownRows): boolean {
+  const { top, height } = seenPartOf(list);
+  const lowered = list.getBoundingClientRect().top - (topBefore ?? 0);
+  const last = before.places.at(top + lowered + height);
+  for (let place = before.places.at(top + lowered); place <= last; place += 1) {
+    const offset = before.places.top(place) - lowered;
+    const placeNow = now.places.at(offset + 1);
+    if (now.idAt(placeNow) !== before.idAt(place) || Math.abs(now.places.top(placeNow) - offset) > 1) return true;
+  }
+  return false;
 }
 
 /** A row that has become higher shows no more than before while its place is held. */

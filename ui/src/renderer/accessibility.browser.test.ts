@@ -34,6 +34,11 @@ const internetRoom = async () => {
   await host.page.locator('main ::-p-text(Share Internet Screen)').click();
   await host.page.waitForSelector('main ::-p-text(Stop Internet Screen)');
 };
+const listOfSingers = async () => {
+  await menuOf(TURN, 'Edit track or singer…')();
+  await host.page.locator('dialog [role=combobox]').click();
+  await host.page.waitForSelector('[popover][role=listbox]');
+};
 const SONG = '[aria-label=Songs] [role=option]';
 const TURN = 'aside [data-row="1"]';
 
@@ -54,6 +59,7 @@ test.each<[string, () => Promise<unknown>]>([
   ['the menu of a turn', menuOf(TURN, null)],
   ['the form of a song', menuOf(SONG, 'Edit Metadata')],
   ['the form of a request', menuOf(TURN, 'Edit track or singer…')],
+  ['the singers to choose from', listOfSingers],
   ['the files of the library', () => host.page.click('[aria-label="Manage library files and folders"]')],
   ['the shortcuts', choose('keybindings')],
   ['a new view', choose('saveWorkspaceView')],

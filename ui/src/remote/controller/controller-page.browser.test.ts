@@ -173,6 +173,19 @@ test('a tap is for the guest whom the host has read there, whoever goes meanwhil
   expect(ids()).toEqual(['a', 'c']);
 });
 
+test('tapped again and again in one place, "Approve" works for one request after the other', async () => {
+  show = { ...show, pending: [...SHOW.pending, ...SHOW.upcoming] };
+  await page.setViewport({ width: 1024, height: 768, hasTouch: true });
+  await signIn();
+  const button = await page.waitForSelector('[aria-label^=Approve]');
+  const { x = 0, y = 0 } = (await button?.boundingBox()) ?? {};
+  const tap = async () => {
+    await page.touchscreen.tap(x + 30, y + 20);
+    return commands.map((command) => 'requestId' in command && command.requestId);
+  };
+  await expect.poll(tap, { interval: 700, timeout: 60_000 }).toEqual(['p1', 'p2', '1']);
+});
+
 test.each(['dark', 'light'] as const)('every control has a name and every text can be read: %s', async (scheme) => {
   await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: scheme }]);
   const check = async () => {

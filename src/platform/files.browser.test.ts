@@ -121,6 +121,16 @@ test('folders are walked by keyboard, and the folder one comes out of stays sele
   expect(await answer).toBe(song('Duets'));
 });
 
+test('letters typed in one folder say nothing in the next', async () => {
+  const { answer } = await asked(runtime.desktop.files.openFile(host, { ...question(), startAt: home }));
+  await page.keyboard.type('mus');
+  await press(page, 'Enter');
+  await find(page, 'Fog.mp4, option');
+  await page.keyboard.type('fog');
+  await press(page, 'Enter');
+  expect(await answer).toBe(song('Fog.mp4'));
+});
+
 test('Enter goes into the folder with the frame, and takes only one that holds none, or one that was clicked', async () => {
   mkdirSync(song('Duets/Slow/Sad'), { recursive: true });
   const choose = () => asked(runtime.desktop.files.chooseFolder(host, { ...question(), startAt: song('Duets') }));

@@ -123,6 +123,7 @@ export function createFileList(several: boolean, changed: () => void, opened: (r
     element,
     show(next, selected, emptyText) {
       rows = next;
+      typed = { text: '', at: 0 };
       inSight = { first: -1, last: -1, rows: [] };
       const found = selected === '' ? -1 : rows.findIndex(({ name }) => name === selected);
       current = Math.max(0, found);

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { TestDesktop } from './desktop.fixture.ts';
 import { find, press, startDrawingDesktop } from './dialogs.fixture.ts';
 import type { MenuCommand, MenuItem } from './menus.ts';
@@ -95,6 +95,8 @@ test('the keyboard alone reaches every item, the page sees none of its keys, and
 
 test('the key I of a Turkish keyboard, whose small letter has no dot, reaches an item', async () => {
   const session = await page.createCDPSession();
+  // A menu that stays open would fail the next tests, too.
+  onTestFinished(() => press(page, 'Escape', 'Escape'));
   await press(page, 'Alt+f');
   await session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'ı', text: 'ı' });
   await expect.poll(() => chosen).toEqual([`Import Video… in ${host.id}`]);

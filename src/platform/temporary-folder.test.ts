@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempDisposableSync } from 'node:fs';
+import { mkdirSync, mkdtempDisposableSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -10,10 +10,13 @@ test.skipIf(process.platform === 'win32')('temporary files lie where the user wa
   using folder = mkdtempDisposableSync('/tmp/temporary-');
   const long = join(folder.path, 'x'.repeat(60));
   mkdirSync(long);
+  const file = join(folder.path, 'file');
+  writeFileSync(file, '');
   for (const [wanted, used] of [
     [folder.path, folder.path],
     [join(folder.path, 'missing'), '/tmp'],
     [long, '/tmp'],
+    [file, '/tmp'],
   ]) {
     vi.stubEnv('TMPDIR', wanted);
     ensureTemporaryFolder();

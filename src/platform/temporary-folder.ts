@@ -14,7 +14,8 @@ export function ensureTemporaryFolder(): void {
 
 function holdsSockets(folder: string): boolean {
   try {
-    accessSync(folder, constants.W_OK);
+    // With the slash a file is refused.
+    accessSync(`${folder}/`, constants.W_OK);
     return Buffer.byteLength(folder) <= LONGEST_FOLDER;
   } catch {
     return false;

@@ -21,7 +21,7 @@ export function createAvailabilityDeadline(running: Running): AvailabilityDeadli
       const returnAt = timedSingerReturnAt(singer.unavailableUntilMs);
       const end = returnAt && times.corrected(singer.id, returnAt, LONGEST_ABSENCE_MS);
       // Whoever is back stays here, wherever the clock is set later.
-      const unavailableUntilMs = end > Date.now() ? end : 0;
+      const unavailableUntilMs = end <= Date.now() && times.isOver(singer.id) ? 0 : end;
       return unavailableUntilMs === returnAt ? [] : [{ ...singer, unavailableUntilMs }];
     });
     if (corrected.length === 0) return;

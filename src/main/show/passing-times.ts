@@ -21,4 +21,10 @@ export class PassingTimes {
     this.#ends.set(name, { byClock, byPassing });
     return byClock;
   }
+
+  /** Wherever the clock stands. */
+  isOver(name: string): boolean {
+    const known = this.#ends.get(name);
+    return known !== undefined && known.byPassing <= performance.now() + TOLERANCE_MS;
+  }
 }

@@ -251,6 +251,14 @@ test('a clock that is set back keeps nobody away for longer, nor sends anybody a
   vi.setSystemTime(Date.now() - 180 * MINUTE);
   vi.advanceTimersByTime(15 * MINUTE);
   expect(away()).toEqual([]);
+
+  // Nor does one that was ahead for a moment bring anybody back.
+  performAll([{ type: 'setSingerAvailability', singerId: 's2', minutes: 20 }]);
+  for (const [minutes, name] of [[120, 'Ann'] as const, [-120, 'Anna'] as const]) {
+    vi.setSystemTime(Date.now() + minutes * MINUTE);
+    performAll([{ type: 'renameSinger', singerId: 's1', name }]);
+  }
+  expect(away()).toMatchObject([{ id: 's2' }]);
 });
 
 test('a clock that is set back in mid-song takes nobody’s turn who has come back', () => {

@@ -90,7 +90,7 @@ export function createMediaReview(running: LibraryRunning): MediaReview {
       if (localSong(running.state, versionId) === null) return null;
       const path = running.store.media(versionId)?.path ?? null;
       // Whoever waits for a drive that hangs waits for ever. The song's start finds out.
-      if (path !== null && isThere(path) === null) return null;
+      if (path !== null && isThere(path) === null) return missingSongs.has(versionId) ? RELINK : null;
       const reason = path === null ? 'missing' : await inspectMediaLocation(path);
       if (running.shuttingDown) return 'The application is closing.';
       if ((running.store.media(versionId)?.path ?? null) !== path) return 'The song link changed. Try adding it again.';

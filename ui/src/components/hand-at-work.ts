@@ -22,14 +22,19 @@ export interface Hand {
   point(): Point | null;
   /** Also while the keyboard is used: the mouse lies where it was. */
   isThere(): boolean;
-  /** The mouse has lain there for so long that the host looks elsewhere. */
-  isForgotten(): boolean;
+  /** Where the mouse has lain for so long that the host looks elsewhere. */
+  forgotten(): Point | null;
   /** They have changed while it rested: it needs the time to see that. */
   lookAgain(): void;
   /** Until it moves again it isn't near. */
   letGo(): void;
   unfollow(): void;
 }
+
+/** Nobody sees that rows have moved, and has done something about it, any sooner. */
+export const JUST_NOW_MS = 400;
+/** Who comes back to a mouse that he had left there has to find out first. */
+export const SURPRISE_MS = 1600;
 
 /** So long a host may look at one row before he goes on to the next. */
 const REST_MS = 2000;
@@ -73,8 +78,8 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     rests(lastPoint);
   };
   const forget = () => {
-    // Otherwise the keyboard is used.
-    if (state === 'resting') leave();
+    // The rows don't move by it: a gap stays until the mouse does.
+    stop();
     isForgotten = true;
   };
   const rest = () => {
@@ -147,8 +152,8 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
   return {
     isNear: () => state !== 'away',
     point: pointNow,
-    isThere: () => state !== 'away' || point !== null,
-    isForgotten: () => isForgotten,
+    isThere: () => state !== 'away' || (point !== null && !isForgotten),
+    forgotten: () => (isForgotten ? point : null),
     lookAgain() {
       if (state === 'resting') look();
     },

@@ -48,7 +48,7 @@ const pressAfter = (ms: number) =>
 const stretchWaits = (times: number) =>
   host.page.evaluate((factor) => {
     const { setTimeout: later } = window;
-    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 1_000 ? ms : ms * factor) });
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms < 250 ? ms : ms * factor) });
   }, times);
 
 test('after "Accept" the hand goes on to the next guest and hits him, however slowly', async () => {
@@ -91,6 +91,7 @@ test('an empty place takes a click and does nothing; the next one has it when th
   const { page } = host;
   const first = await placeOf(PENDING, 'Ottoline Marsh', 'button');
   const second = await placeOf(PENDING, 'Dae-ho Lim', 'button');
+  await stretchWaits(20);
   await page.mouse.click(first.x, first.y);
   await expect.poll(answered).toEqual(['wish-0']);
   await page.mouse.click(first.x, first.y);
@@ -139,6 +140,7 @@ test('nor does anybody move while the hand is on its way over a list below, and 
   const place = await placeOf(PENDING, 'さくら');
   await wish(2);
   expect(await placeOf(PENDING, 'さくら')).toEqual(place);
+  expect((await past?.boundingBox())?.y).toBe(y);
   // Between the two lists.
   const summary = await page.waitForSelector('::-p-text(Request history)');
   const { y: between = 0 } = (await summary?.boundingBox()) ?? {};
@@ -183,6 +185,7 @@ test('what stands below the list can be pressed right after the last "Accept"', 
   await page.mouse.click(button.x, button.y);
   await expect.poll(() => namesIn(PENDING)).toHaveLength(5);
   await page.mouse.move(x + 40, y + height - 2, { steps: 5 });
+  await wait(200);
   await page.mouse.down();
   await page.mouse.up();
   await page.waitForSelector('details[open]');
@@ -258,4 +261,22 @@ test.each([
   await pressAfter(2_000);
   await press();
   await expect.poll(answered).toEqual(['wish-0', 'wish-3']);
+});
+
+test('who comes back to the mouse that he had left there finds everybody where he was, and can press somebody else at once', async () => {
+  const { page } = host;
+  await stretchWaits(1 / 20);
+  const { x, y } = await placeOf(PENDING, 'さくら', 'button');
+  await page.mouse.move(x, y);
+  await command({ type: 'rejectRequest', requestId: 'wish-0' });
+  await expect.poll(() => placeOf(PENDING, 'Dae-ho Lim', 'button')).toEqual({ x, y: y - 104 });
+  await wait(1_500);
+  expect(await placeOf(PENDING, 'さくら', 'button')).toEqual({ x, y });
+
+  await pressAfter(1_500);
+  await command({ type: 'rejectRequest', requestId: 'wish-1' });
+  await expect.poll(() => placeOf(PENDING, 'さくら', 'button')).not.toEqual({ x, y });
+  const other = await placeOf(PENDING, 'Ines Vaara-Lindqvist', 'button');
+  await page.mouse.click(other.x, other.y);
+  await expect.poll(answered).toEqual(['wish-0', 'wish-1', 'wish-3']);
 });

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useReducer, useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { followHand, type Hand, type Point } from './hand-at-work.ts';
+import { followHand, type Hand, JUST_NOW_MS, type Point, SURPRISE_MS } from './hand-at-work.ts';
 import { asTheyAre, holdRows, type ShownRows } from './held-rows.ts';
 import { closeGaps, scrollBy, scrollerOf } from './scroll-gaps.ts';
 import { seenPartOf } from './seen-part.ts';
@@ -22,6 +22,16 @@ interface SteadyPlace {
   readonly top: number;
 }
 
+interface Move {
+  /** Before the rows moved. */
+  readonly seen: SeenRows;
+  readonly at: number;
+  /** For so long a mouse can't know of it. */
+  readonly unknownFor: number;
+  /** Where the mouse had been left; null: it is in use. */
+  readonly left: Point | null;
+}
+
 export interface SteadyRows {
   readonly shown: ShownRows;
   /** A place to draw wherever it lies; null: none. */
@@ -36,10 +46,6 @@ export interface SteadyRows {
 
 /** Nobody sees rows move and begins to do something about it any sooner. */
 const REACTION_MS = 250;
-/** Nor has he done it. */
-const JUST_NOW_MS = 400;
-/** Who comes back to a mouse that he had left there has to find out first. */
-const SURPRISE_MS = 1600;
 
 /**
  * While a hand is at work in a list all rows hold still: a click must not hit another one than it was meant for. Whoever has
@@ -58,8 +64,7 @@ export function useSteadyRows(
   const isAway = useRef(true);
   /** The hand lets the rows move; `point`: around the one that is there. */
   const rested = useRef<{ readonly point: Point | null } | null>(null);
-  /** What was seen before the rows moved, with the time, and for how long a mouse can't know of it. */
-  const moves = useRef<readonly { readonly seen: SeenRows; readonly at: number; readonly unknownFor: number }[]>([]);
+  const moves = useRef<readonly Move[]>([]);
   const [, drawAnew] = useReducer((count: number) => count + 1, 0);
 
   const lastId = useCallback<RowId>((row) => {
@@ -154,13 +159,14 @@ export function useSteadyRows(
     }
     const now = performance.now();
     const seen = { ...last, top: listTop };
-    const unknownFor = hand.current?.isForgotten() ? SURPRISE_MS : isThere ? JUST_NOW_MS : 0;
+    const left = hand.current?.forgotten() ?? null;
+    const unknownFor = isThere || left ? JUST_NOW_MS : 0;
     const recent = moves.current.filter(({ at }) => now - at < SURPRISE_MS);
     moves.current = isWanted
       ? []
       : shown.places !== places || !haveMoved(element, seen, shown)
         ? recent
-        : [...recent, { seen, at: now, unknownFor }];
+        : [...recent, { seen, at: now, unknownFor, left }];
   });
   return {
     shown,
@@ -168,11 +174,12 @@ export function useSteadyRows(
     letGo,
     lastId,
     hasJustCome: (id, { clientY, pointerType, timeStamp }) =>
-      moves.current.some(({ seen: { shown, top }, at, unknownFor }) => {
+      moves.current.some(({ seen: { shown, top }, at, unknownFor, left }) => {
         const offset = clientY - (top ?? 0);
         const isThere = offset >= 0 && offset < shown.places.height;
+        const wasLeftThere = left !== null && shown.places.at(left.y - (top ?? 0)) === shown.places.at(offset);
         return (
-          timeStamp - at < (pointerType === 'touch' ? JUST_NOW_MS : unknownFor) &&
+          timeStamp - at < (pointerType === 'touch' ? JUST_NOW_MS : wasLeftThere ? SURPRISE_MS : unknownFor) &&
           isThere &&
           shown.idAt(shown.places.at(offset)) !== id
         );

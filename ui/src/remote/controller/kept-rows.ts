@@ -1,5 +1,5 @@
 import type { ControllerItem } from '../../../../src/remote/host-controller.ts';
-import { followHand } from '../../components/hand-at-work.ts';
+import { followHand, JUST_NOW_MS, SURPRISE_MS } from '../../components/hand-at-work.ts';
 import { asTheyAre, holdRows } from '../../components/held-rows.ts';
 import { closeGaps, scrollBy } from '../../components/scroll-gaps.ts';
 import { evenRows } from '../../components/visible-rows.ts';
@@ -19,8 +19,6 @@ export interface KeptRows {
   hasJustMoved(row: HTMLElement, press: MouseEvent): boolean;
 }
 
-const JUST_NOW_MS = 400;
-
 /**
  * Fills the list; `empty` stands in it when there is nothing else. What stays the same keeps its element. While a hand is at
  * work there all rows hold still: whoever has gone leaves his place empty until it rests.
@@ -32,6 +30,7 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
   let rows = new Map<string, Row>();
   let items: readonly ControllerItem[] = [];
   let shown = asTheyAre(evenRows(0, 1), () => undefined);
+  /** Until when nobody can know that the row has moved. */
   const moves = new WeakMap<Element, number>();
 
   const render = (isHeld: boolean) => {
@@ -62,8 +61,12 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
     const tops = new Map([...rows.values()].map(({ element }) => [element, topOf(element)]));
     change();
     if (tops.size === 0) return;
+    const left = hand.forgotten();
     for (const { element } of rows.values()) {
-      if (Math.abs(topOf(element) - (tops.get(element) ?? Infinity)) > 1) moves.set(element, performance.now());
+      const { top, bottom } = element.getBoundingClientRect();
+      if (Math.abs(top - (tops.get(element) ?? Infinity)) <= 1) continue;
+      const isSurprise = left !== null && top <= left.y && left.y < bottom;
+      moves.set(element, performance.now() + (isSurprise ? SURPRISE_MS : JUST_NOW_MS));
     }
   };
   const hand = followHand(() => list, {
@@ -88,7 +91,7 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
       render(hand.isNear());
     },
     whileMoving,
-    hasJustMoved: (row, { detail, timeStamp }) => detail > 0 && timeStamp - (moves.get(row) ?? -Infinity) < JUST_NOW_MS,
+    hasJustMoved: (row, { detail, timeStamp }) => detail > 0 && timeStamp < (moves.get(row) ?? 0),
   };
 }
 

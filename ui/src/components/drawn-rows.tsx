@@ -53,6 +53,7 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
   );
   const focusedRow =
     lastFocused && (findRow(rowId, places.count, lastFocused.id, lastFocused.index) ?? lastFocused.index);
+  const pressedAt = useRef(0);
   const firstClicked = useRef<string | undefined>(undefined);
   const focused = useRef<FocusedControl | null>(null);
   const drawnRow = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
@@ -107,7 +108,7 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
   /** Nobody has aimed at a row that has just come there. */
   const guardPress = (event: MouseEvent) => {
     const press = event.nativeEvent as PointerEvent;
-    const isMeant = !press.pointerType || isOfMenu(event) || !hasJustCome(rowUnder(event), press);
+    const isMeant = !press.pointerType || isOfMenu(event) || !hasJustCome(rowUnder(event), press, pressedAt.current);
     if (!isMeant) event.stopPropagation();
     return isMeant;
   };
@@ -124,6 +125,9 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
       ref={list}
       className={classNames(styles.rows, className)}
       style={{ height: shown.places.height }}
+      onPointerDownCapture={({ timeStamp }) => {
+        pressedAt.current = timeStamp;
+      }}
       onClickCapture={guardClick}
       onDoubleClickCapture={guardClick}
       onContextMenuCapture={guardPress}

@@ -40,8 +40,8 @@ export interface SteadyRows {
   letGo(): void;
   /** Of the rows that the page shows. */
   readonly lastId: RowId;
-  /** Another one was seen there until now, and the hand can't know that yet. */
-  hasJustCome(id: string | undefined, press: PointerEvent): boolean;
+  /** Another one was seen there until now, which the hand couldn't know when it pressed. A click comes later. */
+  hasJustCome(id: string | undefined, press: PointerEvent, pressedAt: number): boolean;
 }
 
 /** Nobody sees rows move and begins to do something about it any sooner. */
@@ -173,13 +173,13 @@ export function useSteadyRows(
     steady: steady?.place ?? null,
     letGo,
     lastId,
-    hasJustCome: (id, { clientY, pointerType, timeStamp }) =>
+    hasJustCome: (id, { clientY, pointerType }, pressedAt) =>
       moves.current.some(({ seen: { shown, top }, at, unknownFor, left }) => {
         const offset = clientY - (top ?? 0);
         const isThere = offset >= 0 && offset < shown.places.height;
         const wasLeftThere = left !== null && shown.places.at(left.y - (top ?? 0)) === shown.places.at(offset);
         return (
-          timeStamp - at < (pointerType === 'touch' ? JUST_NOW_MS : wasLeftThere ? SURPRISE_MS : unknownFor) &&
+          pressedAt - at < (pointerType === 'touch' ? JUST_NOW_MS : wasLeftThere ? SURPRISE_MS : unknownFor) &&
           isThere &&
           shown.idAt(shown.places.at(offset)) !== id
         );

@@ -8,7 +8,7 @@ const RELEASED_WITHIN_MS = 300;
  */
 export async function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
   const { sinkId } = sound;
-  if (!sinkId || ('paused' in sound && sound.paused) || !navigator.platform.startsWith('Linux')) return;
+  if (!sinkId || !navigator.platform.startsWith('Linux')) return;
   await (sound instanceof AudioContext ? soundLikeContext(sound) : soundLikeElement(sound));
   await new Promise((resolve) => setTimeout(resolve, RELEASED_WITHIN_MS));
   // The host may have chosen another one meanwhile, or the song is over.

@@ -195,6 +195,19 @@ test.each([
   unplugHeadset();
 });
 
+test('a song that is paused while the system takes its output along goes on where the host chose', async () => {
+  const outputId = await idOf('room');
+  await play({ outputId });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  await play({ outputId, status: 'paused' });
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(() => idOf('headset'), patiently).not.toBe('');
+  await play({ outputId });
+  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([true, false]);
+  unplugHeadset();
+});
+
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {
   const song = { src: 'qmr-media://play/short', position: 60 };
   await play(song);

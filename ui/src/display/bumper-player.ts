@@ -2,6 +2,7 @@ import type { BumperAck, BumperCommand, BumperEvent } from '../../../src/bridges
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { loadableMediaAddress } from '../../../src/shared/media-address.ts';
 import { findOutput } from './audio-output-router.ts';
+import { returnToOutput } from './return-to-output.ts';
 
 type StartCommand = Extract<BumperCommand, { readonly action: 'start' }>;
 
@@ -25,6 +26,8 @@ export interface BumperPlayer {
   setVolume(volume: number): void;
   /** The host pressed Stop, or it was refused. */
   silence(isSilent: boolean): void;
+  /** Another output has come, and may have taken the music with it. */
+  returnToOutput(): void;
   /** The outputs changed: nothing is heard until the next start. */
   muteForOutputChange(): void;
 }
@@ -127,6 +130,9 @@ export function createBumperPlayer(
     },
     silence(isSilent) {
       if (track) track.audio.muted = isSilent;
+    },
+    returnToOutput() {
+      if (track) void returnToOutput(track.audio);
     },
     muteForOutputChange() {
       const generation = mute();

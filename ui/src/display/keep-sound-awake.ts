@@ -4,6 +4,7 @@ declare global {
     sinkId?: string;
   }
   interface AudioContext {
+    readonly sinkId?: string;
     setSinkId?(sinkId: string): Promise<void>;
   }
 }

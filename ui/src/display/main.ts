@@ -35,12 +35,18 @@ function applyDisplayState(state: DisplayState): void {
   screen.apply(state);
 }
 
-function handleOutputChange(isAffected: (outputId: string) => boolean): void {
+function handleOutputChange(isAffected: (outputId: string) => boolean, hasCome: boolean): void {
   if (isAffected(applause.outputId)) {
     applause.stop();
     screen.applause.clear();
   }
-  if (!isAffected(outputId)) return;
+  if (!isAffected(outputId)) {
+    if (hasCome) {
+      player.returnToOutput();
+      bumper.returnToOutput();
+    }
+    return;
+  }
   // Before the music tells that it failed: this is why.
   qmrDisplay.bumperDeviceChange();
   bumper.muteForOutputChange();

@@ -166,6 +166,48 @@ test('only the output that is heard counts: no microphone, and no other output w
   await expect.poll(changes, patiently).toBe(2);
 });
 
+test.each([
+  ['a song', (outputId: string) => play({ outputId })],
+  [
+    'the music between songs',
+    async (deviceId: string) => {
+      await display.show(displayState({ outputId: deviceId }));
+      await display.page.evaluate((output) => {
+        const music = {
+          id: 'one',
+          generation: 'one',
+          src: 'qmr-media://play/a',
+          volume: 1,
+          deviceId: output,
+          fadeMs: 0,
+        };
+        standIn.listeners.onBumperCommand?.({ action: 'start', ...music });
+      }, deviceId);
+    },
+  ],
+])('%s comes back to the chosen output when the system takes it along to a new one', async (_, start) => {
+  await start(await idOf('room'));
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([true, false]);
+  expect(await changes()).toBe(0);
+  unplugHeadset();
+});
+
+test('a song that is paused while the system takes its output along goes on where the host chose', async () => {
+  const outputId = await idOf('room');
+  await play({ outputId });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  await play({ outputId, status: 'paused' });
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(() => idOf('headset'), patiently).not.toBe('');
+  await play({ outputId });
+  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([true, false]);
+  unplugHeadset();
+});
+
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {
   const song = { src: 'qmr-media://play/short', position: 60 };
   await play(song);

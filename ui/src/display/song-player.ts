@@ -27,6 +27,8 @@ export interface SongPlayer {
   loadEarly(song: EarlyVideo | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
+  /** Another output has come, and may have taken the song with it. */
+  returnToOutput(): void;
   /** The host pressed Pause or Stop, of which the next state tells; false: there will be none, it was refused. */
   silence(isSilent: boolean): void;
   /** Silences the song until the host resumes it. The message is one sentence for the host. */
@@ -232,6 +234,8 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       outputBlocked = false;
       recoveryArmed = true;
     },
+
+    returnToOutput: () => player?.returnToOutput(),
 
     silence,
 

@@ -4,9 +4,10 @@ const SYSTEMS_OWN: readonly string[] = ['', 'default'];
 
 /**
  * Tells when sound may be heard elsewhere or nowhere. `isAffected` says so of an output that is gone or has become another
- * one, and of the system's own whenever any output comes or goes. Microphones and cameras never count.
+ * one, and of the system's own whenever any output comes or goes. Microphones and cameras never count. `hasCome`: there is
+ * an output that wasn't there before.
  */
-export function watchOutputs(tell: (isAffected: (outputId: string) => boolean) => void): void {
+export function watchOutputs(tell: (isAffected: (outputId: string) => boolean, hasCome: boolean) => void): void {
   /** By their ids. Null: nobody has looked yet. */
   let known: ReadonlyMap<string, string> | null = null;
   const look = async () => {
@@ -20,7 +21,8 @@ export function watchOutputs(tell: (isAffected: (outputId: string) => boolean) =
     known = now;
     if (!before || [...before.values()].join() === [...now.values()].join()) return;
     const isChanged = (outputId: string) => before.has(outputId) && before.get(outputId) !== now.get(outputId);
-    tell((outputId) => SYSTEMS_OWN.includes(outputId) || isChanged(outputId));
+    const hasCome = [...now.keys()].some((outputId) => !before.has(outputId));
+    tell((outputId) => SYSTEMS_OWN.includes(outputId) || isChanged(outputId), hasCome);
   };
   void look();
   navigator.mediaDevices.addEventListener('devicechange', look);

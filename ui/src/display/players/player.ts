@@ -17,6 +17,8 @@ export interface Player extends SoundTarget {
   seek(position: number): Promise<boolean>;
   /** The pitch stays. False: it can't. */
   changeTempo(rate: number): boolean;
+  /** The system may have moved what is heard to another output. */
+  returnToOutput(): void;
   /** Nothing is seen, heard or kept of it any more. */
   release(): void;
 }

@@ -118,6 +118,20 @@ test('the parts are heard on the chosen output alone; when that is gone, nowhere
   await expect.poll(pitch, patiently).toBe(3);
 });
 
+test('the parts come back to the chosen output when the system takes them along to a new one', async () => {
+  const outputId = await display.page.evaluate(async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.find(({ label }) => label === 'room')?.deviceId ?? '';
+  });
+  await play({ low: 1 }, { outputId });
+  await expect.poll(pitch, patiently).toBe(3);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  const heard = async () => [await pitch(), (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([3, false]);
+  expect(await reports('output-error')).toEqual([]);
+  unplugHeadset();
+});
+
 test('an output that fails for a moment is reported, and the host can go on', async () => {
   await play({ low: 1 });
   await expect.poll(pitch, patiently).toBe(3);

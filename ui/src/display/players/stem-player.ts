@@ -1,5 +1,6 @@
 import type { DisplayPlayback, DisplayStem, DisplayStems } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
+import { returnToOutput } from '../return-to-output.ts';
 import { createBackdrop } from './backdrop.ts';
 import { fade } from './fade.ts';
 import { LyricCanvas } from './lyric-canvas.ts';
@@ -146,6 +147,14 @@ export class StemPlayer implements Player {
 
   changeTempo(rate: number): boolean {
     return rate === 1;
+  }
+
+  async returnToOutput(): Promise<void> {
+    const context = this.#graph?.context;
+    if (!context || !this.#isPlaying) return;
+    await returnToOutput(context);
+    // Another output suspends it.
+    if (this.#isPlaying) await context.resume();
   }
 
   release(): void {

@@ -1,6 +1,7 @@
 import type { DisplayErrorCode } from '../../../../src/bridges/display-event.ts';
 import type { DisplayVideo } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
+import { returnToOutput } from '../return-to-output.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
 
 const EARLY = 'early';
@@ -94,6 +95,7 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
       return Math.abs(position - video.currentTime) < SMALLEST_SEEK_SECONDS || (await seekVideo(video, position));
     },
     changeTempo: (rate) => changeTempo(video, rate),
+    returnToOutput: () => void returnToOutput(video),
     release() {
       released.abort();
       releaseVideo(video);

@@ -1,0 +1,46 @@
+const RELEASED_WITHIN_MS = 300;
+
+/**
+ * Linux moves what is heard on its default output along to the next default one, also where the host chose the output. To
+ * leave and come back isn't enough: the browser keeps a stream that was released for some seconds, and would take the moved
+ * one again. But it keeps only one, the first. So another sound opens a new stream, where the host chose, and releases it;
+ * then this one leaves its own and comes back to that. The room misses less than a tenth of a second.
+ */
+export async function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
+  const { sinkId } = sound;
+  if (!sinkId || !navigator.platform.startsWith('Linux')) return;
+  await (sound instanceof AudioContext ? soundLikeContext(sound) : soundLikeElement(sound));
+  await new Promise((resolve) => setTimeout(resolve, RELEASED_WITHIN_MS));
+  // The host may have chosen another one meanwhile, or the song is over.
+  if (sound.sinkId !== sinkId || ('state' in sound && sound.state === 'closed')) return;
+  await sound.setSinkId?.('');
+  if (sound.sinkId === '') await sound.setSinkId?.(sinkId);
+}
+
+/** Only streams of the same kind take each other's place. */
+async function soundLikeContext({ sampleRate, sinkId }: AudioContext): Promise<void> {
+  const other = new AudioContext({ sampleRate, sinkId });
+  await other.resume();
+  await other.close();
+}
+
+/** The elements of a page share one stream; those of a frame have their own, and other ids for the same outputs. */
+async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void> {
+  const place = (await outputsOf(window)).indexOf(sinkId);
+  const frame = document.createElement('iframe');
+  document.body.append(frame);
+  try {
+    // Nobody hears it. At no volume at all it would open no stream.
+    const other = Object.assign(new Audio(src), { volume: 1e-4 });
+    frame.contentDocument?.body.append(other);
+    await other.setSinkId((await outputsOf(frame.contentWindow)).at(place) ?? '');
+    await other.play();
+  } finally {
+    frame.remove();
+  }
+}
+
+async function outputsOf(page: Window | null): Promise<readonly string[]> {
+  const devices = (await page?.navigator.mediaDevices.enumerateDevices()) ?? [];
+  return devices.filter(({ kind }) => kind === 'audiooutput').map(({ deviceId }) => deviceId);
+}

@@ -280,3 +280,16 @@ test('who comes back to the mouse that he had left there finds everybody where h
   await page.mouse.click(other.x, other.y);
   await expect.poll(answered).toEqual(['wish-0', 'wish-1', 'wish-3']);
 });
+
+test('a gap above the rows closes with the next guest who goes, once the mouse has been left there', async () => {
+  const { page } = host;
+  await stretchWaits(1 / 20);
+  const first = await placeOf(PENDING, 'Mo');
+  const { x, y } = await placeOf(PENDING, 'さくら', 'button');
+  await page.mouse.move(x, y);
+  await command({ type: 'rejectRequest', requestId: 'wish-0' });
+  await expect.poll(() => placeOf(PENDING, 'Mo')).toEqual({ x: first.x, y: first.y + 52 });
+  await wait(1_500);
+  await command({ type: 'rejectRequest', requestId: 'wish-1' });
+  await expect.poll(() => placeOf(PENDING, 'Mo')).toEqual(first);
+});

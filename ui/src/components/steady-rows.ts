@@ -160,6 +160,8 @@ export function useSteadyRows(
     const now = performance.now();
     const seen = { ...last, top: listTop };
     const left = hand.current?.forgotten() ?? null;
+    // The rows close up by themselves then, and the gap with them.
+    if (left && shown.places.count < last.shown.places.count) closeGaps(element);
     const unknownFor = isThere || left ? JUST_NOW_MS : 0;
     const recent = moves.current.filter(({ at }) => now - at < SURPRISE_MS);
     moves.current = isWanted

@@ -32,6 +32,11 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
   let shown = asTheyAre(evenRows(0, 1), () => undefined);
   /** Until when nobody can know that the row has moved. */
   const moves = new WeakMap<Element, number>();
+  /** Old browsers tell only of the click. */
+  let pressedAt = Infinity;
+  list.addEventListener('pointerdown', ({ timeStamp }) => {
+    pressedAt = timeStamp;
+  });
 
   const render = (isHeld: boolean) => {
     const current = items;
@@ -87,11 +92,18 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
   });
   return {
     show(next) {
+      if (hand.forgotten() && next.length < items.length) closeGaps(list);
       items = next;
       render(hand.isNear());
+      // Once it has seen who has gone, the others close up.
+      if ([...rows.values()].some(({ item }) => item === null)) hand.lookAgain();
     },
     whileMoving,
-    hasJustMoved: (row, { detail, timeStamp }) => detail > 0 && timeStamp < (moves.get(row) ?? 0),
+    hasJustMoved(row, { detail, timeStamp }) {
+      const decidedAt = Math.min(pressedAt, timeStamp);
+      pressedAt = Infinity;
+      return detail > 0 && decidedAt < (moves.get(row) ?? 0);
+    },
   };
 }
 

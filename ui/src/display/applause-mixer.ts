@@ -4,6 +4,7 @@ import { inTurn } from '../../../src/shared/in-turn.ts';
 import { Refusal } from '../../../src/shared/refusal.ts';
 import { APPLAUSE_CLIP_GAINS } from './applause-clip-gains.ts';
 import { findOutput } from './audio-output-router.ts';
+import { returnToOutput } from './return-to-output.ts';
 
 const MOST_AT_ONCE = 3;
 const REFERENCE_VOLUME = 0.65;
@@ -26,6 +27,8 @@ export interface ApplauseMixer {
   play(request: ApplauseRequest): Promise<ApplauseResult>;
   /** Where the last one was heard: another output is chosen with the next one. */
   readonly outputId: string;
+  /** Another output has come, and may have taken the applause with it, also what comes later. */
+  returnToOutput(): Promise<void>;
   /** Silences all applause at once. The next one finds its output anew. */
   stop(): void;
   setVolume(volume: number): void;
@@ -124,6 +127,13 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     },
     get outputId() {
       return output;
+    },
+    async returnToOutput() {
+      const moved = context;
+      if (!moved) return;
+      await returnToOutput(moved);
+      // Another output suspends it.
+      if (moved === context) await moved.resume();
     },
     stop() {
       for (const applause of active) end(applause);

@@ -19,9 +19,11 @@ export interface AudioOutputRouter {
   invalidate(target: SoundTarget): void;
 }
 
+/** A sound that is told to change its output while it still does so refuses, and would be left where it was. */
+export const switchInTurn = inTurn();
+
 export function createAudioOutputRouter(): AudioOutputRouter {
   let revision = 0;
-  const routeInTurn = inTurn();
 
   return {
     async prepare(target, deviceId, stillWanted) {
@@ -30,7 +32,7 @@ export function createAudioOutputRouter(): AudioOutputRouter {
       const isWanted = () => own === revision && stillWanted();
       target.muted = true;
       await findOutput(deviceId);
-      return routeInTurn(async () => {
+      return switchInTurn(async () => {
         if (!isWanted()) return false;
         if (target.setSinkId) await target.setSinkId(deviceId);
         else if (deviceId !== '') throw new Refusal('This platform cannot select an audio output.');

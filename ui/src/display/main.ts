@@ -13,6 +13,7 @@ import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
 import { keepSoundAwake } from './keep-sound-awake.ts';
 import { picturePage } from './page-picture.ts';
+import { noteNewOutput } from './return-to-output.ts';
 import { createSongPlayer } from './song-player.ts';
 import { watchOutputs } from './watch-outputs.ts';
 
@@ -36,10 +37,11 @@ function applyDisplayState(state: DisplayState): void {
 }
 
 function handleOutputChange(isAffected: (outputId: string) => boolean, hasCome: boolean): void {
+  if (hasCome) noteNewOutput();
   if (isAffected(applause.outputId)) {
     applause.stop();
     screen.applause.clear();
-  }
+  } else if (hasCome) void applause.returnToOutput();
   if (!isAffected(outputId)) {
     if (hasCome) {
       player.returnToOutput();

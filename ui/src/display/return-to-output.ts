@@ -1,4 +1,24 @@
+import { beforeAbort } from '../../../src/shared/before-abort.ts';
+import { inTurn } from '../../../src/shared/in-turn.ts';
+import { switchInTurn } from './audio-output-router.ts';
+
 const RELEASED_WITHIN_MS = 300;
+/** The next song waits for it. */
+const LONGEST_SWITCH_MS = 2_000;
+/** Two at once would take each other's new stream, which the next output may have moved already. */
+const returnInTurn = inTurn();
+/** So long the browser keeps the stream of what was heard last for what comes next, wherever the system has moved it. */
+const STREAM_KEPT_MS = 10_000;
+let outputCameAt = Number.NEGATIVE_INFINITY;
+
+export function noteNewOutput(): void {
+  outputCameAt = performance.now();
+}
+
+/** What begins now may be heard on the new output. */
+export function hasOutputJustCome(): boolean {
+  return performance.now() - outputCameAt < STREAM_KEPT_MS;
+}
 
 /**
  * Linux moves what is heard on its default output along to the next default one, also where the host chose the output. To
@@ -6,15 +26,23 @@ const RELEASED_WITHIN_MS = 300;
  * one again. But it keeps only one, the first. So another sound opens a new stream, where the host chose, and releases it;
  * then this one leaves its own and comes back to that. The room misses less than a tenth of a second.
  */
-export async function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
+export function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
+  // What can't come back is over, or its output is gone, and that is told anyway.
+  return returnInTurn(() => bringBack(sound)).catch(() => {});
+}
+
+async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> {
   const { sinkId } = sound;
   if (!sinkId || !navigator.platform.startsWith('Linux')) return;
   await (sound instanceof AudioContext ? soundLikeContext(sound) : soundLikeElement(sound));
   await new Promise((resolve) => setTimeout(resolve, RELEASED_WITHIN_MS));
-  // The host may have chosen another one meanwhile, or the song is over.
-  if (sound.sinkId !== sinkId || ('state' in sound && sound.state === 'closed')) return;
-  await sound.setSinkId?.('');
-  if (sound.sinkId === '') await sound.setSinkId?.(sinkId);
+  const leaveAndReturn = async () => {
+    // The host may have chosen another one meanwhile, or the song is over.
+    if (sound.sinkId !== sinkId || ('state' in sound && sound.state === 'closed')) return;
+    await sound.setSinkId?.('');
+    await sound.setSinkId?.(sinkId);
+  };
+  await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_SWITCH_MS)));
 }
 
 /** Only streams of the same kind take each other's place. */
@@ -29,13 +57,15 @@ async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void
   const place = (await outputsOf(window)).indexOf(sinkId);
   const frame = document.createElement('iframe');
   document.body.append(frame);
+  // Nobody hears it. At no volume at all it would open no stream.
+  const other = Object.assign(new Audio(src), { volume: 1e-4 });
   try {
-    // Nobody hears it. At no volume at all it would open no stream.
-    const other = Object.assign(new Audio(src), { volume: 1e-4 });
     frame.contentDocument?.body.append(other);
     await other.setSinkId((await outputsOf(frame.contentWindow)).at(place) ?? '');
     await other.play();
   } finally {
+    // Left in there, it would keep the frame for ever.
+    other.remove();
     frame.remove();
   }
 }

@@ -208,6 +208,44 @@ test('a song that is paused while the system takes its output along goes on wher
   unplugHeadset();
 });
 
+test('a song that begins soon after the system took the last one along is heard where the host chose', async () => {
+  const outputId = await idOf('room');
+  await play({ outputId });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  await display.show(displayState({ outputId }));
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(() => idOf('headset'), patiently).not.toBe('');
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await play({ outputId, generation: 'two' });
+  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([true, false]);
+  unplugHeadset();
+});
+
+test('the host can pause a song and go on while it comes back to its output', async () => {
+  const outputId = await idOf('room');
+  await play({ outputId });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const states = (['paused', 'playing'] as const).map((status) =>
+    displayState({ playback: playing({ outputId, status }) }),
+  );
+  await display.page.evaluate((pressed) => {
+    const { setSinkId } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.setSinkId = function (id) {
+      const isSwitched = setSinkId.call(this, id);
+      if (id === '') for (const state of pressed.splice(0)) standIn.listeners.subscribe?.(state);
+      return isSwitched;
+    };
+  }, states);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
+  await expect.poll(heard, patiently).toEqual([true, false]);
+  await new Promise((resolve) => setTimeout(resolve, 2_000));
+  expect(await heard()).toEqual([true, false]);
+  expect(await reports('output-error')).toEqual([]);
+  unplugHeadset();
+});
+
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {
   const song = { src: 'qmr-media://play/short', position: 60 };
   await play(song);

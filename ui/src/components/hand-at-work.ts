@@ -78,7 +78,7 @@ export function followHand(listOf: () => HTMLElement | null, { rests, stirs }: H
     rests(lastPoint);
   };
   const forget = () => {
-    // The rows don't move by it: a gap stays until the mouse does.
+    // The rows don't move by it: a gap stays until the next one goes.
     stop();
     isForgotten = true;
   };

@@ -38,21 +38,20 @@ function applyDisplayState(state: DisplayState): void {
 
 function handleOutputChange(isAffected: (outputId: string) => boolean, hasCome: boolean): void {
   if (hasCome) noteNewOutput();
+  if (isAffected(outputId)) {
+    // Before the music tells that it failed: this is why.
+    qmrDisplay.bumperDeviceChange();
+    bumper.muteForOutputChange();
+    player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
+  } else if (hasCome) {
+    player.returnToOutput();
+    bumper.returnToOutput();
+  }
+  // One returns after the other, and the song comes first.
   if (isAffected(applause.outputId)) {
     applause.stop();
     screen.applause.clear();
   } else if (hasCome) void applause.returnToOutput();
-  if (!isAffected(outputId)) {
-    if (hasCome) {
-      player.returnToOutput();
-      bumper.returnToOutput();
-    }
-    return;
-  }
-  // Before the music tells that it failed: this is why.
-  qmrDisplay.bumperDeviceChange();
-  bumper.muteForOutputChange();
-  player.reportOutputError('Audio devices changed. Check the output in Preferences, then resume when ready.');
 }
 
 function handleDisplayKeydown(event: KeyboardEvent): void {

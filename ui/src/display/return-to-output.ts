@@ -3,8 +3,8 @@ import { inTurn } from '../../../src/shared/in-turn.ts';
 import { switchInTurn } from './audio-output-router.ts';
 
 const RELEASED_WITHIN_MS = 300;
-/** The next song waits for it. */
-const LONGEST_SWITCH_MS = 2_000;
+/** Of each step. The next song waits for a switch, and the next sound for all of them: a file that hangs would end that. */
+const LONGEST_STEP_MS = 2_000;
 /** Two at once would take each other's new stream, which the next output may have moved already. */
 const returnInTurn = inTurn();
 /** So long the browser keeps the stream of what was heard last for what comes next, wherever the system has moved it. */
@@ -42,7 +42,7 @@ async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> 
     await sound.setSinkId?.('');
     await sound.setSinkId?.(sinkId);
   };
-  await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_SWITCH_MS)));
+  await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_STEP_MS)));
 }
 
 /** Only streams of the same kind take each other's place. */
@@ -62,7 +62,7 @@ async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void
   try {
     frame.contentDocument?.body.append(other);
     await other.setSinkId((await outputsOf(frame.contentWindow)).at(place) ?? '');
-    await other.play();
+    await beforeAbort(other.play(), AbortSignal.timeout(LONGEST_STEP_MS));
   } finally {
     // Left in there, it would keep the frame for ever.
     other.remove();

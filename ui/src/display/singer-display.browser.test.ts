@@ -1,6 +1,7 @@
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { DisplayVideo } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
@@ -47,6 +48,14 @@ afterEach(() => display.page.close());
 
 const play = (changes: Partial<DisplayVideo>) => display.show(displayState({ playback: playing(changes) }));
 const loudness = (output: string) => () => sound.loudness(output);
+/** In the room, and on the headset that would take it along. */
+const heardInRoom = async () => [(await loudness('room')()) > HEARD, (await loudness('headset')()) > HEARD];
+const playInRoom = async () => {
+  const outputId = await idOf('room');
+  await play({ outputId });
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  return outputId;
+};
 const videos = () =>
   display.page.evaluate(() =>
     [...document.querySelectorAll('video')].map(({ paused, muted, currentTime }) => ({ paused, muted, currentTime })),
@@ -189,43 +198,34 @@ test.each([
   await start(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   const unplugHeadset = sound.plugInHeadset('headset');
-  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
-  await expect.poll(heard, patiently).toEqual([true, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await changes()).toBe(0);
   unplugHeadset();
 });
 
 test('a song that is paused while the system takes its output along goes on where the host chose', async () => {
-  const outputId = await idOf('room');
-  await play({ outputId });
-  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const outputId = await playInRoom();
   await play({ outputId, status: 'paused' });
   const unplugHeadset = sound.plugInHeadset('headset');
   await expect.poll(() => idOf('headset'), patiently).not.toBe('');
   await play({ outputId });
-  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
-  await expect.poll(heard, patiently).toEqual([true, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   unplugHeadset();
 });
 
 test('a song that begins soon after the system took the last one along is heard where the host chose', async () => {
-  const outputId = await idOf('room');
-  await play({ outputId });
-  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const outputId = await playInRoom();
   await display.show(displayState({ outputId }));
   const unplugHeadset = sound.plugInHeadset('headset');
   await expect.poll(() => idOf('headset'), patiently).not.toBe('');
-  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await wait(1_000);
   await play({ outputId, generation: 'two' });
-  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
-  await expect.poll(heard, patiently).toEqual([true, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   unplugHeadset();
 });
 
 test('the host can pause a song and go on while it comes back to its output', async () => {
-  const outputId = await idOf('room');
-  await play({ outputId });
-  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const outputId = await playInRoom();
   const states = (['paused', 'playing'] as const).map((status) =>
     displayState({ playback: playing({ outputId, status }) }),
   );
@@ -238,10 +238,9 @@ test('the host can pause a song and go on while it comes back to its output', as
     };
   }, states);
   const unplugHeadset = sound.plugInHeadset('headset');
-  const heard = async () => [(await sound.loudness('room')) > HEARD, (await sound.loudness('headset')) > HEARD];
-  await expect.poll(heard, patiently).toEqual([true, false]);
-  await new Promise((resolve) => setTimeout(resolve, 2_000));
-  expect(await heard()).toEqual([true, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
+  await wait(2_000);
+  expect(await heardInRoom()).toEqual([true, false]);
   expect(await reports('output-error')).toEqual([]);
   unplugHeadset();
 });

@@ -19,6 +19,8 @@ export interface HostSeekRequest {
   readonly position: number;
 }
 
+export const DRIVE_HANGS = 'The drive with the song doesn’t answer. Check its connection.';
+
 export const playback = {
   /** `meansPlay`: what the button said. Without it a song that plays is paused, and else one starts. */
   playPause: request<readonly [meansPlay?: boolean], HostActionResult>('host:play-pause'),
@@ -29,5 +31,8 @@ export const playback = {
   /** Whether the next song starts by itself after the pause. */
   getAdvance: request<readonly [], boolean>('host:get-advance'),
   onAdvance: listener<readonly [advances: boolean]>('host:advance'),
+  /** The generation that plays while its drive doesn't answer; null: none. */
+  getHangingSong: request<readonly [], string | null>('host:get-hanging-song'),
+  onHangingSong: listener<readonly [generation: string | null]>('host:hanging-song'),
   onTimeline: recordListener<TimelineSnapshot>('host:timeline'),
 };

@@ -33,6 +33,7 @@ export function answerSong({ answer, push }: AnsweredBridge, { state, perform }:
   };
   answer(playback.getTimeline, timeline);
   answer(playback.getAdvance, () => false);
+  answer(playback.getHangingSong, () => null);
   let tempo = 100;
   const adjustments = (): TrackAdjustmentSnapshot => {
     const generation = state().playback?.generationId ?? null;

@@ -52,6 +52,8 @@ Object.assign(globalThis, {
   chooseFromMenu: (action: HostAction) => push(shell.onAppAction, action),
   /** For tests: the next song starts by itself, or no longer. */
   pushAdvance: (advances: boolean) => push(playback.onAdvance, advances),
+  /** For tests: the drive with this song doesn't answer. */
+  pushHangingSong: (generation: string | null) => push(playback.onHangingSong, generation),
   /** For tests: the singer display shows something else. */
   pushSingerPreview: (frame: SingerPreviewFrame) => push(singerPreview.onSingerPreview, frame),
   /** For tests: how far the songs from elsewhere are. */

@@ -21,10 +21,12 @@ export interface ActiveSong {
   recovery: OutputRecovery | null;
   /** The generation whose failed media the host was told of. */
   toldOfFailure: string | null;
+  /** The generation that plays while nothing comes of its file. */
+  hanging: string | null;
 }
 
 export function noActiveSong(): ActiveSong {
-  return { early: null, certificate: null, right: null, recovery: null, toldOfFailure: null };
+  return { early: null, certificate: null, right: null, recovery: null, toldOfFailure: null, hanging: null };
 }
 
 export function certifies(

@@ -34,6 +34,7 @@ export function playbackAnswers({
     restartTrack: transportActions.restart,
     getTimeline: playbackTimeline.snapshot,
     getAdvance: () => showAutomation.advances,
+    getHangingSong: () => playbackTimeline.hanging,
     seek: (input) => {
       if (!isRecord(input)) return refused('Invalid playback position.');
       const { generation, position } = input;

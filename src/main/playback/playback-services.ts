@@ -5,6 +5,7 @@ import type { Running } from '../running.ts';
 import type { Services } from '../services.ts';
 import type { UnderWay } from '../under-way.ts';
 import { createDisplayEvents } from './display-events.ts';
+import { noticeHanging } from './hanging-song.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackStart, type PlaybackStart } from './playback-start.ts';
 import { createPlaybackTimeline, type PlaybackTimeline } from './playback-timeline.ts';
@@ -51,7 +52,10 @@ export function createPlaybackServices(
     transportActions: createTransportActions(running, services, parts),
     songOnDisplay: {
       open() {
-        running.desktop.serveMedia('play', createSongServer(running, services, parts));
+        running.desktop.serveMedia(
+          'play',
+          noticeHanging(running, parts.song, createSongServer(running, services, parts)),
+        );
         running.desktop.serveMedia('stem', createStemServer(running, services));
         running.desktop.serveMedia('lyric-backdrop', createBackdropServer(running, services));
         songFiles.prepare();

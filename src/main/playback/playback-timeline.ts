@@ -10,6 +10,8 @@ import { createSongTimeline } from './song-timeline.ts';
 /** Where the current song stands. */
 export interface PlaybackTimeline {
   snapshot(): TimelineSnapshot;
+  /** The song that plays while nothing comes of its file. */
+  readonly hanging: string | null;
   seek(request: HostSeekRequest): Promise<HostActionResult>;
   /** Tells the host window. */
   publish(): void;
@@ -69,6 +71,9 @@ export function createPlaybackTimeline(
 
   return {
     snapshot,
+    get hanging() {
+      return song.hanging;
+    },
     async seek(request) {
       if (running.shuttingDown || services.underWay.has('playbackTransition') || !running.displayReady) {
         return refused('The player is not ready to seek.');

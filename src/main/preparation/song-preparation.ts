@@ -1,3 +1,4 @@
+import { DRIVE_HANGS } from '../../bridges/playback.ts';
 import { type ComingSongs, isLost, preparation, type SongProgress, withStuckSongs } from '../../bridges/preparation.ts';
 import { isVersionAllowed, visibleVersions } from '../../domain/show/allowed-versions.ts';
 import { byId } from '../../domain/show/keyed-lists.ts';
@@ -46,7 +47,7 @@ export class DriveHangs extends Refusal {
   readonly hanging: Promise<unknown>;
 
   constructor(hanging: Promise<unknown>) {
-    super('The drive with the song doesn’t answer. Check its connection.');
+    super(DRIVE_HANGS);
     this.hanging = hanging;
   }
 }

@@ -8,6 +8,8 @@ export interface PlaybackState {
   readonly trackAdjustments: TrackAdjustmentSnapshot;
   /** The next song starts by itself after the pause. */
   readonly advances: boolean;
+  /** Its generation plays while the drive with it doesn't answer. */
+  readonly hangingSong: string | null;
   /** Play or Pause was pressed and is not answered yet. */
   readonly playPauseRunning: boolean;
   /** When somebody else has paused or stopped the song, as `performance.now()`. */
@@ -20,6 +22,7 @@ export const INITIAL_PLAYBACK_STATE: PlaybackState = {
   timeline: null,
   trackAdjustments: EMPTY_TRACK_ADJUSTMENTS,
   advances: false,
+  hangingSong: null,
   playPauseRunning: false,
   silencedAt: Number.NEGATIVE_INFINITY,
   wantedVolume: null,

@@ -57,6 +57,11 @@ export function connectHost(host: Host): void {
     (advances) => state.change({ advances }),
     () => {},
   );
+  followTold(
+    { ask: bridge.getHangingSong, hear: bridge.onHangingSong },
+    (hangingSong) => state.change({ hangingSong }),
+    () => {},
+  );
   followShowClock(state);
   followTimeline(bridge, state);
   followTrackAdjustments(bridge, state);

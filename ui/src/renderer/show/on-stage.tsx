@@ -1,3 +1,4 @@
+import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Dot } from '../../components/signs.tsx';
 import { useHostState } from '../host/host.ts';
@@ -13,6 +14,7 @@ const LONG_NAMES = 32;
 export function OnStage() {
   const show = useHostState((state) => state.show);
   const request = useHostState(playingRequest);
+  const hangingSong = useHostState((state) => state.hangingSong);
   if (!show || !request) {
     return (
       <div className={styles.stage}>
@@ -23,18 +25,25 @@ export function OnStage() {
   }
   const { singer, title } = describeRequest(show, request);
   const isPaused = show.playback?.status === 'paused';
+  const hangs = !isPaused && show.playback?.generationId === hangingSong;
   return (
     <div className={classNames(styles.stage, styles.taken, isPaused && styles.paused)}>
-      <p className={styles.caption}>
-        <Dot state={isPaused ? 'paused' : 'live'} />
-        {isPaused ? 'Paused' : 'Playing now'}
-      </p>
+      {hangs ? (
+        <p className={styles.trouble}>{DRIVE_HANGS}</p>
+      ) : (
+        <p className={styles.caption}>
+          <Dot state={isPaused ? 'paused' : 'live'} />
+          {isPaused ? 'Paused' : 'Playing now'}
+        </p>
+      )}
       <strong className={classNames(singer.length > LONG_NAMES && styles.long)} title={singer}>
         <SingerNames {...singersOf(show, request)} />
       </strong>
-      <p className={styles.song} title={title}>
-        <bdi>{title}</bdi> · {isPaused ? 'Paused' : 'Playing'}
-      </p>
+      {!hangs && (
+        <p className={styles.song} title={title}>
+          <bdi>{title}</bdi> · {isPaused ? 'Paused' : 'Playing'}
+        </p>
+      )}
     </div>
   );
 }

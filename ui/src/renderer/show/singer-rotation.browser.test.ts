@@ -117,6 +117,34 @@ test('the queue holds still when its order becomes the host’s own, and when a 
   expect(await topOf('Big Dave')).toBe(seen);
 });
 
+test('while the drive with the song doesn’t answer, the host reads so in place of "Playing now", and the queue holds still', async () => {
+  const { page, load } = host;
+  const hangs = (generation: string) => page.evaluate(`pushHangingSong('${generation}')`);
+  const texts = () => page.$$eval('aside p', (lines) => lines.map(({ textContent }) => textContent));
+  const firstTurn = () => page.$eval('aside [role=option]', (row) => row.getBoundingClientRect().top);
+  const sentence = 'The drive with the song doesn’t answer. Check its connection.';
+  for (const [width, height] of [
+    [1440, 900],
+    [1440, 560],
+    [850, 700],
+  ] as const) {
+    await load({ ...START, width, height });
+    await page.waitForSelector('::-p-text(Playing now)');
+    const top = await firstTurn();
+    await hangs('generation');
+    await expect.poll(texts).toContain(sentence);
+    expect(await texts()).not.toContain('Playing now');
+    expect(await firstTurn()).toBe(top);
+  }
+  await page.evaluate(() => qmr.playPause());
+  await expect.poll(texts).toContain('Paused');
+  expect(await texts()).not.toContain(sentence);
+  await page.evaluate(() => qmr.playPause());
+  await expect.poll(texts).toContain(sentence);
+  await hangs('the song before');
+  await expect.poll(texts).toContain('Playing now');
+});
+
 test('the queue follows a turn that the host moves, and neither a singer on hold nor a wait that appears moves it', async () => {
   const { page, load } = host;
   await load({ ...START, height: 760, settings: { autoAdvance: true } });

@@ -1,3 +1,4 @@
+import { asksForPlay } from '../../../../src/bridges/preparation.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive } from '../../../../src/domain/show/request-status.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
@@ -15,6 +16,8 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
     if (held && show.revision < held.revision) return;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
     state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
+    const isBegun = held?.playback?.status !== 'playing' && show.playback?.status === 'playing';
+    if (isBegun && asksForPlay(state.current.notice?.message ?? '')) notices.dismiss();
   };
   bridge.subscribe(take);
   return bridge

@@ -14,10 +14,15 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
   const take = (show: ShowState) => {
     const held = state.current.show;
     if (held && show.revision < held.revision) return;
+    const { advances, notice } = state.current;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
-    state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
-    const isBegun = held?.playback?.status !== 'playing' && show.playback?.status === 'playing';
-    if (isBegun && asksForPlay(state.current.notice?.message ?? '')) notices.dismiss();
+    const isBegun = held !== null && held.playback?.status !== 'playing' && show.playback?.status === 'playing';
+    state.change({
+      show,
+      ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
+      ...(isBegun && advances && { begunAt: performance.now() }),
+    });
+    if (isBegun && notice && asksForPlay(notice.message)) notices.dismiss();
   };
   bridge.subscribe(take);
   return bridge

@@ -37,6 +37,9 @@ export const isLost = (progress: SongProgress | undefined): boolean =>
 /** The failure of a song that is passed over: Play would start another singer's, and this one starts by itself once it can. */
 export const withoutPlay = (failure: string): string => failure.replace(/, (then|and) press Play.*$/, '.');
 
+/** Whoever still reads it while a song plays, and obeys, pauses the singer. */
+export const asksForPlay = (sentence: string): boolean => /\bpress Play\b/i.test(sentence);
+
 /** The songs that nobody can sing now. `missing`: the host's own whose file is gone. */
 export function withStuckSongs(missing: ReadonlySet<string>, coming: ComingSongs): ReadonlySet<string> {
   const stuck = Object.keys(coming).filter((versionId) => coming[versionId]?.isStuck);

@@ -40,6 +40,8 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
   interruptAdvance(cause: string): void;
+  /** The host wants the next song, and only the pause is in its way: it starts after it, also where it waited for him. */
+  startAfterPause(): void;
   /** The automatic advance starts nothing until it is released as often. */
   holdAdvance(): void;
   releaseAdvance(): void;
@@ -65,6 +67,7 @@ export async function insteadOfAutomation(
   try {
     const answer = await play();
     if (answer.ok) showAutomation.cancelAdvance();
+    else if (answer.passesAtMs !== undefined) showAutomation.startAfterPause();
     return answer;
   } finally {
     showAutomation.releaseAdvance();
@@ -285,6 +288,12 @@ export function createShowAutomation(
       const wasComing = cancelAdvance();
       if (!wasComing || running.shuttingDown) return;
       running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
+    },
+    startAfterPause() {
+      if (advance.armed) return;
+      advance.arm();
+      // No other Play follows that would bring back the music between songs.
+      if (advance.armed) void services.bumperMusic.setOutputAvailable(true);
     },
     holdAdvance() {
       advance.hold();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { asksForPlay } from '../../bridges/preparation.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
@@ -54,25 +55,55 @@ test('Pause starts no song, whatever another host has done since the button was 
   expect(status()).toBe('paused');
 });
 
-test.each([
-  ['refused leaves the next song to start by itself', true, 'playing'],
-  ['followed by Stop leaves it to the host', false, undefined],
-])('a Play in the pause between two songs that is %s', async (_, goesOn, after) => {
+/** Another song is next, after a second. */
+const endSongBeforePause = async () => {
   const { running } = trial;
   running.writeSettings({ ...running.settings, pauseIntervalSeconds: 1 });
   trial.perform({ type: 'request', requestId: 'r2', singerId: 's1', versionId: 'v1' });
   await press();
   const generationId = running.state.playback?.generationId ?? '';
   trial.perform({ type: 'skip', generationId, confirmed: true });
+};
+
+test.each([
+  ['refused leaves the next song to start by itself', true, 'playing'],
+  ['followed by Stop leaves it to the host', false, undefined],
+])('a Play in the pause between two songs that is %s', async (_, goesOn, after) => {
+  await endSongBeforePause();
   expect(await press()).toEqual({
     ok: false,
     error: 'Wait 1 seconds before starting the next song.',
-    passesAtMs: running.state.nextStartAtMs,
+    passesAtMs: trial.running.state.nextStartAtMs,
   });
   if (!goesOn) await execute({ type: 'stop' }, false);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   await expect.poll(status).toBe(after);
 });
+
+test.each<[string, play: () => Promise<unknown>, goesOn: boolean]>([
+  ['pressed once and again lets it start after the pause', () => Promise.all([press(), press()]).then(press), true],
+  ['of a script does so, too', () => execute({ type: 'start' }, false), true],
+  ['followed by Stop leaves it there', () => press().then(() => execute({ type: 'stop' }, false)), false],
+  [
+    'leaves it there when no song is to start by itself',
+    () => trial.running.changeSettings(() => ({ autoAdvance: false })).then(press),
+    false,
+  ],
+])(
+  'the next song waits for the host since the sound outputs changed: a Play in the pause %s',
+  async (_, play, goesOn) => {
+    const { showAutomation, bumperMusic } = trial.services;
+    await endSongBeforePause();
+    showAutomation.interruptAdvance('The sound outputs changed.');
+    await bumperMusic.setOutputAvailable(false);
+    expect(asksForPlay(String(trial.told.at(-1)?.values[0]))).toBe(true);
+    await play();
+    expect([status(), showAutomation.advances]).toEqual([undefined, goesOn]);
+    if (!goesOn) return;
+    await expect.poll(status, { timeout: 5000 }).toBe('playing');
+    expect(bumperMusic.outputAvailable).toBe(true);
+  },
+);
 
 test('a Play while the next song is about to start by itself plays it at once', async () => {
   const { running, services } = trial;

@@ -69,6 +69,26 @@ test('Pause, pressed just after another host was quicker, is still Pause; after 
   expect(asked).toEqual([false, true, false, true]);
 });
 
+test('Play, pressed just after the next song has begun by itself, pauses nobody; a moment later it is Pause', async () => {
+  const host = startHost();
+  const SUNG = smallShow();
+  const asked: unknown[] = [];
+  host.answer(playback.playPause, (meansPlay) => {
+    asked.push(meansPlay);
+    return { ok: true } as const;
+  });
+  host.answer(show.getState, () => IDLE);
+  await followShow(host);
+  host.state.change({ advances: true });
+  host.push(show.subscribe, SUNG);
+  host.state.change({ advances: false });
+  await togglePlayback(host);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+  await togglePlayback(host);
+  vi.restoreAllMocks();
+  expect(asked).toEqual([true, false]);
+});
+
 test.each([
   [10, 235, 239.999],
   [-10, 4, 0],

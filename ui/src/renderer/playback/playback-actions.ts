@@ -10,8 +10,11 @@ export const STAGED_BLOCKED =
 /** Before that a hand still presses what the eye has read. */
 const READ_MS = 800;
 
-/** The button says Pause, or has done so a moment ago: another host was quicker. */
-const meansPause = (state: HostState) => isSounding(state) || performance.now() - state.silencedAt < READ_MS;
+/** What the button says, or has said a moment ago: another host was quicker, or the next song has begun by itself. */
+const meansPause = (state: HostState) => {
+  const since = performance.now() - READ_MS;
+  return isSounding(state) ? state.begunAt <= since : state.silencedAt > since;
+};
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {

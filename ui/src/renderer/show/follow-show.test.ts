@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { show } from '../../../../src/bridges/show.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
+import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { followShow } from './follow-show.ts';
 import { followShowClock } from './show-clock.ts';
@@ -20,6 +21,22 @@ test('an older show never replaces a newer one, one of the same revision does', 
   const republished = { ...SHOW, revision: 12 };
   host.push(show.subscribe, republished);
   expect(host.state.current.show).toBe(republished);
+});
+
+test.each([
+  ['The song could not be read. Check the drive, then press Play to retry.', false],
+  ['Preparing the video. Press Play when it’s ready.', false],
+  ['The song could not be imported.', true],
+])('once a song plays, whoever has started it, "%s" still stands: %s', async (message, stands) => {
+  const host = startHost();
+  const plays = smallShow();
+  host.answer(show.getState, () => ({ ...plays, playback: null }));
+  await followShow(host);
+  host.notices.show(message, 'error');
+  host.push(show.subscribe, { ...plays, playback: null });
+  expect(host.state.current.notice?.message).toBe(message);
+  host.push(show.subscribe, plays);
+  expect(host.state.current.notice !== null).toBe(stands);
 });
 
 test('the clock moves until the last singer is back, and not at all for one on hold', () => {

@@ -1,3 +1,4 @@
+import { asksForPlay } from '../../../../src/bridges/preparation.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive } from '../../../../src/domain/show/request-status.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
@@ -13,8 +14,15 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
   const take = (show: ShowState) => {
     const held = state.current.show;
     if (held && show.revision < held.revision) return;
+    const { advances, notice } = state.current;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
-    state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
+    const isBegun = held !== null && held.playback?.status !== 'playing' && show.playback?.status === 'playing';
+    state.change({
+      show,
+      ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
+      ...(isBegun && advances && { begunAt: performance.now() }),
+    });
+    if (isBegun && notice && asksForPlay(notice.message)) notices.dismiss();
   };
   bridge.subscribe(take);
   return bridge

@@ -57,7 +57,9 @@ beforeAll(async () => {
   symlinkSync('nowhere', song('Broken link.mp4'));
   symlinkSync('Fog.mp4', song('A link.mp4'));
   process.env.HOME = home;
-  runtime = await startDrawingDesktop({ 'host.html': '<!doctype html><title>Host</title><input id="field">' });
+  runtime = await startDrawingDesktop({
+    'host.html': '<!doctype html><title>Host</title><input id="field"><button>Import</button>',
+  });
   host = await runtime.open({ page: 'host.html' });
   page = await runtime.pageAt('host.html');
 });
@@ -155,6 +157,23 @@ test('Enter goes into the folder with the frame, and takes only one that holds n
   await find(page, 'Fog.mp4, option');
   await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
   expect(await ofFile.answer).toBe(song('Fog.mp4'));
+});
+
+test('opened by a click it frames no folder: Enter takes the one that is shown, until a key leads to another', async () => {
+  const chooseByClick = async () => {
+    await page.click('button');
+    return asked(runtime.desktop.files.chooseFolder(host, question()));
+  };
+  const shown = await chooseByClick();
+  await press(page, 'Enter');
+  expect(await shown.answer).toBe(music);
+
+  mkdirSync(song('Duets/Slow'), { recursive: true });
+  const framed = await chooseByClick();
+  await press(page, 'ArrowDown', 'Enter');
+  await find(page, 'Slow, option');
+  await press(page, 'Escape');
+  expect(await framed.answer).toBeNull();
 });
 
 test('a typed folder is looked into, and the next Enter chooses it, not the one in it that the dialog stood in', async () => {

@@ -108,7 +108,7 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
   /** Nobody has aimed at a row that has just come there. */
   const guardPress = (event: MouseEvent) => {
     const press = event.nativeEvent as PointerEvent;
-    const isMeant = !press.pointerType || isOfMenu(event) || !hasJustCome(rowUnder(event), press, pressedAt.current);
+    const isMeant = isOfKey(press) || isOfMenu(event) || !hasJustCome(rowUnder(event), press, pressedAt.current);
     if (!isMeant) event.stopPropagation();
     return isMeant;
   };
@@ -149,6 +149,9 @@ export function DrawnRows({ places, rowId, askedFor, kept, row, ref, className, 
     </ul>
   );
 }
+
+/** The browser reports the Menu key as a mouse without a button. */
+const isOfKey = ({ pointerType, button }: PointerEvent) => !pointerType || (pointerType === 'mouse' && button === -1);
 
 interface FocusedControl {
   readonly element: HTMLElement;

@@ -239,6 +239,20 @@ test('an item in the menu of a row works also right after the rows have changed'
   await page.waitForSelector('main ::-p-text(On hold)');
 });
 
+test('the Menu key opens the menu of the singer with the focus, also after the rows have moved', async () => {
+  const { page } = host;
+  for (const name of ['Ana', 'Bo']) await command({ type: 'addSinger', singer: { id: name, name } });
+  await page.locator('::-p-text(Singers)').click();
+  const actions = await page.waitForSelector('[aria-label="Actions for Bo"]');
+  const top = async () => (await actions?.boundingBox())?.y;
+  const before = await top();
+  await command({ type: 'removeSinger', singerId: 'Ana' });
+  await expect.poll(top).not.toBe(before);
+  await actions?.focus();
+  await page.keyboard.press('ContextMenu');
+  await page.waitForSelector('[role=menu]', { timeout: 10_000 });
+});
+
 test.each([
   ['a mouse that was left there', 1_000],
   ['a finger', 300],

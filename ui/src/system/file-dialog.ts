@@ -92,8 +92,12 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
     view = sortFolder(next);
     showRows(cameFrom ?? '');
     if (focused !== field) list.element.focus();
+    noteFrame();
+  };
+  const noteFrame = () => {
     isMeant = picksFolder && list.element.matches(':focus:not(:focus-visible)');
   };
+  list.element.addEventListener('focus', noteFrame);
 
   const pressEnterInList = () => {
     const [first, ...others] = list.chosen();

@@ -173,6 +173,20 @@ test('a tap is for the guest whom the host has read there, whoever goes meanwhil
   expect(ids()).toEqual(['a', 'c']);
 });
 
+test('a new turn comes in among the others also while the mouse lies there', async () => {
+  await signIn();
+  await page.hover('#upcoming li');
+  const titles = () => page.$$eval('#upcoming strong', (titles) => titles.map((title) => title.textContent));
+  const comeUp = (upcoming: typeof SHOW.upcoming) => {
+    show = { ...show, revision: show.revision + 1, upcoming };
+    return expect.poll(titles).toEqual(upcoming.map(({ title }) => title));
+  };
+  await comeUp(SHOW.upcoming.toSpliced(1, 1));
+  // The mouse has rested by now.
+  await page.waitForFunction(() => !document.querySelector('#upcoming .gone'));
+  await comeUp(SHOW.upcoming.toSpliced(1, 1, item('new', 'A Late Song', '', 'Wilhelmina')));
+});
+
 test('tapped again and again in one place, "Approve" works for one request after the other', async () => {
   show = { ...show, pending: [...SHOW.pending, ...SHOW.upcoming] };
   await page.setViewport({ width: 1024, height: 768, hasTouch: true });

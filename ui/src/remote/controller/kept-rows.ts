@@ -60,6 +60,8 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
       const other = list.children[place];
       if (other !== element) list.insertBefore(element, other ?? null);
     });
+    // Who has come or gone meanwhile is shown once the hand has rested again.
+    if (shown.places !== places) hand.lookAgain();
   };
   const whileMoving = (change: () => void) => {
     const topOf = (row: Element) => row.getBoundingClientRect().top;
@@ -95,8 +97,6 @@ export function keptRows(list: HTMLElement, empty: string, draw: (item: Controll
       if (hand.forgotten() && next.length < items.length) closeGaps(list);
       items = next;
       render(hand.isNear());
-      // Once it has seen who has gone, the others close up.
-      if ([...rows.values()].some(({ item }) => item === null)) hand.lookAgain();
     },
     whileMoving,
     hasJustMoved(row, { detail, timeStamp }) {

@@ -13,6 +13,8 @@ export const displayBridge = {
   /** The song that is about to start, to be loaded and kept; null: there is none any more. */
   onEarlySong: listener<readonly [song: EarlyVideo | null]>('display:early-song'),
   onOutputRecovery: listener<readonly [recovery: OutputRecovery]>('display:output-recovery'),
+  /** The song is about to resume. It was paused because its file could not be read. */
+  onFileReturn: listener<readonly []>('display:file-return'),
   onSeek: listener<readonly [request: DisplaySeekRequest]>('display:seek'),
   /** The id of an action whose scope is "application" or "player". */
   shortcut: oneWay<readonly [action: string]>('display:shortcut'),

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CDPSession, Page } from 'puppeteer-core';
@@ -100,6 +100,41 @@ test('a song survives the death of the application, of the singer display, and t
   await expect.poll(() => isPaused(reopened), patiently).toBe(false);
   const { bounds } = await desktop.send('Browser.getWindowForTarget');
   expect(bounds).toMatchObject({ left: 0, windowState: 'normal' });
+  expect(await app.quit()).toBe(0);
+});
+
+test('a song whose drive was gone for a while goes on with one Play, where it was left and as slowly', async () => {
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 300 }], requests: [['Ana', 'a']], settings: {} });
+  const { app, display } = await startNight();
+  const { host } = app;
+  const drive = join(profile, 'songs');
+  const unplugged = join(profile, 'unplugged');
+  const song = () =>
+    display.$eval('video', ({ currentTime, playbackRate, error }) => ({
+      position: currentTime,
+      tempo: playbackRate,
+      hasFailed: error !== null,
+    }));
+  await playPause(host);
+  await host.click('[aria-label^="Key and Tempo"]');
+  await click(host, 'Decrease tempo by five percentage points', 'button');
+  await expect.poll(song, patiently).toMatchObject({ tempo: 0.95 });
+  const player = await display.$('video');
+  for (const _ of ['pause', 'play']) await playPause(host);
+  expect(await player?.evaluate(({ isConnected }) => isConnected)).toBe(true);
+
+  // A player that has noticed it was always replaced.
+  let hasNoticed = true;
+  while (hasNoticed) {
+    renameSync(drive, unplugged);
+    expect(await readWarning(host)).toContain('Song source changed or became unavailable');
+    renameSync(unplugged, drive);
+    const { position, hasFailed } = await song();
+    hasNoticed = hasFailed;
+    expect(await playPause(host)).toEqual({ ok: true });
+    await expect.poll(async () => (await song()).position, patiently).toBeGreaterThan(position + 2);
+    expect(await song()).toMatchObject({ tempo: 0.95, hasFailed: false });
+  }
   expect(await app.quit()).toBe(0);
 });
 

@@ -266,6 +266,9 @@ export function createPlaybackStart(
       }
       running.tellSingerDisplay(displayBridge.onOutputRecovery, song.recovery);
     }
+    if (command.type === 'resume' && song.toldOfFailure !== null) {
+      running.tellSingerDisplay(displayBridge.onFileReturn);
+    }
     const isLoaded = loaded !== null && command.type !== 'resume';
     const outcome = performWith(right, isLoaded ? { ...command, generationId: loaded } : command);
     if (!outcome.ok) return refused(outcome.message);

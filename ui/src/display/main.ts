@@ -74,6 +74,7 @@ qmrDisplay.onQueuePage(screen.turnPage);
 qmrDisplay.onSeek(player.handleDisplaySeek);
 qmrDisplay.onEarlySong(player.loadEarly);
 qmrDisplay.onOutputRecovery(player.handleOutputRecovery);
+qmrDisplay.onFileReturn(player.handleFileReturn);
 hearRoomSilence((silenced) => {
   player.silence(silenced !== 'nothing');
   bumper.silence(silenced === 'everything');

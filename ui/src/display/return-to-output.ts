@@ -55,7 +55,7 @@ async function soundLikeContext({ sampleRate, sinkId }: AudioContext): Promise<v
 /** The elements of a page share one stream; those of a frame have their own, and other ids for the same outputs. */
 async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void> {
   const place = (await outputsOf(window)).indexOf(sinkId);
-  const frame = document.createElement('iframe');
+  const frame = Object.assign(document.createElement('iframe'), { hidden: true });
   document.body.append(frame);
   // Nobody hears it. At no volume at all it would open no stream.
   const other = Object.assign(new Audio(src), { volume: 1e-4 });

@@ -224,6 +224,45 @@ test('a song that begins soon after the system took the last one along is heard 
   unplugHeadset();
 });
 
+test('nothing on the screen moves while a song comes back to its output', async () => {
+  await playInRoom();
+  const places = await display.page.evaluateHandle(() => {
+    const seen = new Set<number | undefined>();
+    const look = () => seen.add(document.querySelector('header')?.getBoundingClientRect().top);
+    look();
+    new MutationObserver(look).observe(document.body, { childList: true });
+    return seen;
+  });
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(() => idOf('headset'), patiently).not.toBe('');
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
+  expect(await places.evaluate(({ size }) => size)).toBe(1);
+  unplugHeadset();
+});
+
+test('a song begins on the output that was chosen last, also while its loaded video still goes to another one', async () => {
+  const unplugStage = sound.plugIn('stage');
+  await expect.poll(() => idOf('stage'), patiently).not.toBe('');
+  const early = { src: 'qmr-media://play/a', outputId: await idOf('room'), isStarting: true };
+  await display.loadEarly({ ...early, isStarting: false });
+  await display.page.waitForFunction(() => document.querySelector('video')?.readyState === 4);
+  await display.page.evaluate(
+    async (song, state) => {
+      const outputs = await navigator.mediaDevices.enumerateDevices();
+      // While a headset comes, a switch takes far longer than this answer.
+      navigator.mediaDevices.enumerateDevices = async () => outputs;
+      standIn.listeners.onEarlySong?.(song);
+      standIn.listeners.subscribe?.(state);
+    },
+    early,
+    displayState({ playback: playing({ outputId: await idOf('stage') }) }),
+  );
+  await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
+  expect(await sound.loudness('room')).toBe(0);
+  expect(await reports('output-error')).toEqual([]);
+  unplugStage();
+});
+
 test('the host can pause a song and go on while it comes back to its output', async () => {
   const outputId = await playInRoom();
   const states = (['paused', 'playing'] as const).map((status) =>

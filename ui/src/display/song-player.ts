@@ -28,6 +28,8 @@ export interface SongPlayer {
   loadEarly(song: EarlyVideo | null): void;
   handleDisplaySeek(request: DisplaySeekRequest): Promise<void>;
   handleOutputRecovery(recovery: OutputRecovery): void;
+  /** The host resumes a song whose file could not be read for a while. */
+  handleFileReturn(): void;
   /** Another output has come, and may have taken the song with it. */
   returnToOutput(): void;
   /** The host pressed Pause or Stop, of which the next state tells; false: there will be none, it was refused. */
@@ -235,6 +237,11 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
       if (!outputBlocked || generation !== playback?.generation || revision !== outputErrorRevision) return;
       outputBlocked = false;
       recoveryArmed = true;
+    },
+
+    handleFileReturn() {
+      // A player that still has something to play notices only then that it gets no more.
+      hasFailed = true;
     },
 
     returnToOutput: () => player?.returnToOutput(),

@@ -1,6 +1,7 @@
 import type { DisplayErrorCode } from '../../../../src/bridges/display-event.ts';
 import type { DisplayVideo } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
+import { switchInTurn } from '../audio-output-router.ts';
 import { returnToOutput } from '../return-to-output.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
 
@@ -38,8 +39,8 @@ export function createEarlyVideo(area: HTMLElement, src: string): HTMLVideoEleme
  */
 export function holdAtStart(video: HTMLVideoElement, outputId: string): void {
   video.playbackRate = 0;
-  // What fails here is told when the song starts, and fails again.
-  video.setSinkId?.(outputId).catch(() => {});
+  // What fails here is told when the song starts, and fails again. Its player sets the output, too, and comes after this.
+  switchInTurn(() => video.setSinkId?.(outputId)).catch(() => {});
   video.play().catch(() => {});
 }
 

@@ -170,7 +170,7 @@ test('opened by a click it frames no folder: Enter takes the one that is shown, 
 
   mkdirSync(song('Duets/Slow'), { recursive: true });
   const framed = await chooseByClick();
-  await press(page, 'ArrowDown', 'Enter');
+  await press(page, 'Shift', 'Enter');
   await find(page, 'Slow, option');
   await press(page, 'Escape');
   expect(await framed.answer).toBeNull();

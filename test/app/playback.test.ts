@@ -131,7 +131,10 @@ test('a song whose drive was gone for a while goes on with one Play, where it wa
     renameSync(unplugged, drive);
     const { position, hasFailed } = await song();
     hasNoticed = hasFailed;
+    const broken = await display.$('video');
     expect(await playPause(host)).toEqual({ ok: true });
+    await expect.poll(() => broken?.evaluate(({ isConnected }) => isConnected), patiently).toBe(false);
+    expect((await song()).position).toBeGreaterThan(position - 1);
     await expect.poll(async () => (await song()).position, patiently).toBeGreaterThan(position + 2);
     expect(await song()).toMatchObject({ tempo: 0.95, hasFailed: false });
   }

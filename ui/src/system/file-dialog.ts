@@ -130,6 +130,8 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
         if (key === 'Enter' && !repeat) pressEnterInField();
         else if (key === 'ArrowDown') list.element.focus();
       } else if (focused === list.element) {
+        // Any other key may show the frame.
+        if (key !== 'Enter') noteFrame();
         if (key === 'Enter' && !repeat) pressEnterInList();
         else if (key === 'Backspace') goUp();
         else if (key === '/' || key === '~') beginPath();

@@ -69,7 +69,10 @@ test('Pause, pressed just after another host was quicker, is still Pause; after 
   expect(asked).toEqual([false, true, false, true]);
 });
 
-test('Play, pressed just after the next song has begun by itself, pauses nobody; a moment later it is Pause', async () => {
+test.each([
+  ['has begun by itself pauses nobody', 0, true],
+  ['was started by the host’s own action is Pause', 1, false],
+])('the button, pressed just after the next song %s; a moment later it is Pause', async (_, actionsRunning, isPlay) => {
   const host = startHost();
   const SUNG = smallShow();
   const asked: unknown[] = [];
@@ -79,14 +82,14 @@ test('Play, pressed just after the next song has begun by itself, pauses nobody;
   });
   host.answer(show.getState, () => IDLE);
   await followShow(host);
-  host.state.change({ advances: true });
+  host.state.change({ advances: true, actionsRunning });
   host.push(show.subscribe, SUNG);
-  host.state.change({ advances: false });
+  host.state.change({ advances: false, actionsRunning: 0 });
   await togglePlayback(host);
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
   await togglePlayback(host);
   vi.restoreAllMocks();
-  expect(asked).toEqual([true, false]);
+  expect(asked).toEqual([isPlay, false]);
 });
 
 test.each([

@@ -20,7 +20,7 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
     state.change({
       show,
       ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
-      ...(isBegun && advances && { begunAt: performance.now() }),
+      ...(isByOther && isBegun && advances && { begunAt: performance.now() }),
     });
     if (isBegun && notice && asksForPlay(notice.message)) notices.dismiss();
   };

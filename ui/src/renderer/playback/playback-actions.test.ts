@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { playback } from '../../../../src/bridges/playback.ts';
-import { show } from '../../../../src/bridges/show.ts';
+import { type HostActionResult, show } from '../../../../src/bridges/show.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { followShow } from '../show/follow-show.ts';
@@ -69,27 +69,26 @@ test('Pause, pressed just after another host was quicker, is still Pause; after 
   expect(asked).toEqual([false, true, false, true]);
 });
 
-test.each([
-  ['has begun by itself pauses nobody', 0, true],
-  ['was started by the host’s own action is Pause', 1, false],
-])('the button, pressed just after the next song %s; a moment later it is Pause', async (_, actionsRunning, isPlay) => {
+test('whoever was told to wait and presses again as the pause ends pauses nobody; a moment later it is Pause', async () => {
   const host = startHost();
-  const SUNG = smallShow();
   const asked: unknown[] = [];
-  host.answer(playback.playPause, (meansPlay) => {
+  host.answer(playback.playPause, (meansPlay): HostActionResult => {
     asked.push(meansPlay);
-    return { ok: true } as const;
+    return host.state.current.show?.playback
+      ? { ok: true }
+      : { ok: false, error: 'Wait 5 seconds.', passesAtMs: Date.now() + 5_000 };
   });
-  host.answer(show.getState, () => IDLE);
-  await followShow(host);
-  host.state.change({ advances: true, actionsRunning });
-  host.push(show.subscribe, SUNG);
-  host.state.change({ advances: false, actionsRunning: 0 });
+  vi.useFakeTimers();
+  host.state.change({ show: IDLE });
   await togglePlayback(host);
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+  // The next song has begun by itself.
+  host.state.change({ show: smallShow() });
+  vi.advanceTimersByTime(6_500);
   await togglePlayback(host);
-  vi.restoreAllMocks();
-  expect(asked).toEqual([isPlay, false]);
+  vi.advanceTimersByTime(1_000);
+  await togglePlayback(host);
+  vi.useRealTimers();
+  expect(asked).toEqual([true, true, false]);
 });
 
 test.each([

@@ -9,12 +9,12 @@ export const STAGED_BLOCKED =
 
 /** Before that a hand still presses what the eye has read. */
 const READ_MS = 800;
+/** Whoever was told to wait presses again when that message goes. By then the song has begun by itself. */
+const WAITED_MS = 2000;
 
-/** What the button says, or has said a moment ago: another host was quicker, or the next song has begun by itself. */
-const meansPause = (state: HostState) => {
-  const since = performance.now() - READ_MS;
-  return isSounding(state) ? state.begunAt <= since : state.silencedAt > since;
-};
+/** The button says Pause, or has done so a moment ago: another host was quicker. */
+const meansPause = (state: HostState) =>
+  isSounding(state) ? Date.now() - state.waitedUntil > WAITED_MS : performance.now() - state.silencedAt < READ_MS;
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {
@@ -28,7 +28,10 @@ export async function togglePlayback({ bridge, state, notices }: Host): Promise<
     const reply = await (meansPause(state.current)
       ? silenced('song', () => bridge.playPause(false))
       : bridge.playPause(true));
-    if (!reply.ok) notices.show(...refusalNotice(reply));
+    if (!reply.ok) {
+      notices.show(...refusalNotice(reply));
+      if (reply.passesAtMs !== undefined) state.change({ waitedUntil: reply.passesAtMs });
+    }
   } catch (error) {
     notices.show(failureText(error), 'error');
   } finally {

@@ -169,7 +169,7 @@ function Volume() {
   );
 }
 
-/** One place for all: why nothing starts while nothing plays, and what went wrong with the position of a song. */
+/** One place for all: why nobody sings, and what went wrong with the position of a song. */
 function Message({ track }: { readonly track: FollowedTrack }) {
   const error = useLiveRecord(track.position, (position) => position.error);
   const reason = useHostState(whyNobodySings);

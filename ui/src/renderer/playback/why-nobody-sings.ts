@@ -1,20 +1,21 @@
+import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
 import { isLost, type SongProgress } from '../../../../src/bridges/preparation.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import type { HostState } from '../host/host-state.ts';
 import { SOURCE_LABELS } from '../library/sources.ts';
 import { waitingTurns } from '../show/waiting-turns.ts';
-import { isStagedBlocked, playingRequest } from './can-play.ts';
+import { isHanging, isStagedBlocked, playingRequest } from './can-play.ts';
 import { STAGED_BLOCKED } from './playback-actions.ts';
 
 const FILE_MISSING = 'The next song file is missing. Relink it from the song menu.';
 
 /**
- * Why nothing starts while nothing plays, although somebody is here who wants to sing. Null: somebody can sing, or his song
- * is on its way.
+ * Why nothing starts while nothing plays, although somebody is here who wants to sing, or why the one on stage can't. Null:
+ * somebody can sing, or his song is on its way.
  */
 export function whyNobodySings(state: HostState): string | null {
-  if (playingRequest(state)) return null;
+  if (playingRequest(state)) return isHanging(state) ? DRIVE_HANGS : null;
   if (isStagedBlocked(state)) return STAGED_BLOCKED;
   const turns = waitingTurns(state);
   if (turns.some(({ isNext }) => isNext)) return null;

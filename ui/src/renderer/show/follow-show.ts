@@ -14,14 +14,10 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
   const take = (show: ShowState) => {
     const held = state.current.show;
     if (held && show.revision < held.revision) return;
-    const { advances, notice } = state.current;
+    const { notice } = state.current;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
     const isBegun = held !== null && held.playback?.status !== 'playing' && show.playback?.status === 'playing';
-    state.change({
-      show,
-      ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
-      ...(isByOther && isBegun && advances && { begunAt: performance.now() }),
-    });
+    state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
     if (isBegun && notice && asksForPlay(notice.message)) notices.dismiss();
   };
   bridge.subscribe(take);

@@ -2,7 +2,7 @@ import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
 import { classNames } from '../../components/class-names.ts';
 import { Dot } from '../../components/signs.tsx';
 import { useHostState } from '../host/host.ts';
-import { playingRequest } from '../playback/can-play.ts';
+import { isHanging, playingRequest } from '../playback/can-play.ts';
 import { describeRequest, singersOf } from './describe-request.ts';
 import styles from './on-stage.module.css';
 import { SingerNames } from './singer-names.tsx';
@@ -14,7 +14,7 @@ const LONG_NAMES = 32;
 export function OnStage() {
   const show = useHostState((state) => state.show);
   const request = useHostState(playingRequest);
-  const hangingSong = useHostState((state) => state.hangingSong);
+  const hangs = useHostState(isHanging);
   if (!show || !request) {
     return (
       <div className={styles.stage}>
@@ -25,7 +25,6 @@ export function OnStage() {
   }
   const { singer, title } = describeRequest(show, request);
   const isPaused = show.playback?.status === 'paused';
-  const hangs = !isPaused && show.playback?.generationId === hangingSong;
   return (
     <div className={classNames(styles.stage, styles.taken, isPaused && styles.paused)}>
       {hangs ? (

@@ -135,6 +135,9 @@ test('while the drive with the song doesn’t answer, the host reads so in place
     await expect.poll(texts).toContain(sentence);
     expect(await texts()).not.toContain('Playing now');
     expect(await firstTurn()).toBe(top);
+    // In a low window who is on stage is out of sight, and the player isn't.
+    const message = await page.waitForSelector(`[role=status]::-p-text(${sentence})`);
+    expect(await message?.isIntersectingViewport({ threshold: 1 })).toBe(true);
   }
   await page.evaluate(() => qmr.playPause());
   await expect.poll(texts).toContain('Paused');

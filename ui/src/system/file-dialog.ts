@@ -82,6 +82,10 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
     parts.up.disabled = view.trail.length < 2;
     places.mark(view.path);
   };
+  const noteFrame = () => {
+    isMeant = picksFolder && list.element.matches(':focus:not(:focus-visible)');
+  };
+  list.element.addEventListener('focus', noteFrame);
   const enter = (next: FolderView) => {
     const depth = next.trail.length;
     const liesAbove = view.trail[depth - 1]?.path === next.path;
@@ -94,10 +98,6 @@ export function showFileDialog(root: LayerRoot, dialog: DrawnFileDialog): Promis
     if (focused !== field) list.element.focus();
     noteFrame();
   };
-  const noteFrame = () => {
-    isMeant = picksFolder && list.element.matches(':focus:not(:focus-visible)');
-  };
-  list.element.addEventListener('focus', noteFrame);
 
   const pressEnterInList = () => {
     const [first, ...others] = list.chosen();

@@ -14,8 +14,8 @@ export const playingRequest = derived(
 export const isSounding = ({ show }: Pick<HostState, 'show'>): boolean => show?.playback?.status === 'playing';
 
 /** The room is silent, or will be in a moment: nothing comes of the song's file. */
-export const isHanging = ({ show, hangingSong }: HostState): boolean =>
-  show?.playback?.status === 'playing' && show.playback.generationId === hangingSong;
+export const isHanging = (state: HostState): boolean =>
+  isSounding(state) && state.show?.playback?.generationId === state.hangingSong;
 
 /** Pause and Stop: they work whatever else the window waits for. */
 export const silencesRoom = (state: Pick<HostState, 'show'>, action: string): boolean =>

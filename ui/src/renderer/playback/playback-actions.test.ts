@@ -69,26 +69,25 @@ test('Pause, pressed just after another host was quicker, is still Pause; after 
   expect(asked).toEqual([false, true, false, true]);
 });
 
-test('whoever was told to wait and presses again as the pause ends pauses nobody; a moment later it is Pause', async () => {
+test.each([
+  ['while the pause still runs, and another song was started meanwhile, is Pause', 1_000, false],
+  ['as the pause ends, and the next song has begun by itself, pauses nobody', 6_500, true],
+  ['a moment later is Pause', 7_500, false],
+])('a Play that was told to wait for 5 seconds, pressed again %s', async (_, after, isPlay) => {
   const host = startHost();
   const asked: unknown[] = [];
   host.answer(playback.playPause, (meansPlay): HostActionResult => {
     asked.push(meansPlay);
-    return host.state.current.show?.playback
-      ? { ok: true }
-      : { ok: false, error: 'Wait 5 seconds.', passesAtMs: Date.now() + 5_000 };
+    return { ok: false, error: 'Wait 5 seconds.', passesAtMs: Date.now() + 5_000 };
   });
   vi.useFakeTimers();
   host.state.change({ show: IDLE });
   await togglePlayback(host);
-  // The next song has begun by itself.
   host.state.change({ show: smallShow() });
-  vi.advanceTimersByTime(6_500);
-  await togglePlayback(host);
-  vi.advanceTimersByTime(1_000);
+  vi.advanceTimersByTime(after);
   await togglePlayback(host);
   vi.useRealTimers();
-  expect(asked).toEqual([true, true, false]);
+  expect(asked).toEqual([true, isPlay]);
 });
 
 test.each([

@@ -12,9 +12,11 @@ const READ_MS = 800;
 /** Whoever was told to wait presses again when that message goes. By then the song has begun by itself. */
 const WAITED_MS = 2000;
 
+const hasJustWaited = ({ waitedUntil }: HostState) => waitedUntil <= Date.now() && Date.now() < waitedUntil + WAITED_MS;
+
 /** The button says Pause, or has done so a moment ago: another host was quicker. */
 const meansPause = (state: HostState) =>
-  isSounding(state) ? Date.now() - state.waitedUntil > WAITED_MS : performance.now() - state.silencedAt < READ_MS;
+  isSounding(state) ? !hasJustWaited(state) : performance.now() - state.silencedAt < READ_MS;
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {

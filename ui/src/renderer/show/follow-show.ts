@@ -5,6 +5,7 @@ import type { ShowState } from '../../../../src/domain/show/state.ts';
 import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
 import { isBusy } from '../host/host-state.ts';
+import { isSounding } from '../playback/can-play.ts';
 
 /**
  * The first show may come as the answer or as a push, whichever is quicker; an older one never replaces a newer. Resolves
@@ -14,11 +15,10 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
   const take = (show: ShowState) => {
     const held = state.current.show;
     if (held && show.revision < held.revision) return;
-    const { notice } = state.current;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
-    const isBegun = held !== null && held.playback?.status !== 'playing' && show.playback?.status === 'playing';
+    const isBegun = !isSounding(state.current) && isSounding({ show });
     state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
-    if (isBegun && notice && asksForPlay(notice.message)) notices.dismiss();
+    if (isBegun && asksForPlay(state.current.notice?.message ?? '')) notices.dismiss();
   };
   bridge.subscribe(take);
   return bridge

@@ -7,6 +7,8 @@ import { isOwnAndPrivate } from './private-file.ts';
 /** Opening a pipe would wait for somebody who writes into it. */
 export const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
+const PART_BYTES = 1024 * 1024;
+
 export type UnfitReason = 'kind' | 'size' | 'shared' | 'changed';
 
 const UNFIT: Readonly<Record<UnfitReason, string>> = {
@@ -43,9 +45,9 @@ export function readSmallFileNow(path: string, largest: number): Buffer {
   }
 }
 
-/** The same for a file that must be no link, and stay the same file while it is read. */
-export function readUnchangedFile(path: string, largest: number): Promise<Buffer> {
-  return readWhileUnchanged(path, largest, () => {});
+/** The same for a file that must be no link, and stay the same file while it is read. `isRead`: called for each part of it. */
+export function readUnchangedFile(path: string, largest: number, isRead?: () => void): Promise<Buffer> {
+  return readWhileUnchanged(path, largest, () => {}, isRead);
 }
 
 /** And for one that holds a secret, or decides who may do something: it must belong to this user alone. */
@@ -57,6 +59,7 @@ async function readWhileUnchanged(
   path: string,
   largest: number,
   check: (status: BigIntStats) => void,
+  isRead?: () => void,
 ): Promise<Buffer> {
   const identityNow = async () => {
     const status = await lstat(path, { bigint: true });
@@ -67,7 +70,7 @@ async function readWhileUnchanged(
   const before = await identityNow();
   if (before === null) throw new UnfitFile('kind');
   await using file = await open(path, READ_WITHOUT_WAITING | READ_WITHOUT_LINKS);
-  const bytes = await readWhole(file, largest);
+  const bytes = await readWhole(file, largest, isRead);
   const opened = identityOf(await file.stat({ bigint: true }));
   if (!sameIdentity(opened, before) || !sameIdentity(await identityNow(), before)) throw new UnfitFile('changed');
   return bytes;
@@ -77,9 +80,19 @@ function refuseSharedFile(status: BigIntStats): void {
   if (!isOwnAndPrivate(status)) throw new UnfitFile('shared');
 }
 
-async function readWhole(file: FileHandle, largest: number): Promise<Buffer> {
-  checkKindAndSize(await file.stat(), largest);
-  return file.readFile();
+async function readWhole(file: FileHandle, largest: number, isRead?: () => void): Promise<Buffer> {
+  const status = await file.stat();
+  checkKindAndSize(status, largest);
+  if (!isRead) return file.readFile();
+  const { size } = status;
+  const bytes = Buffer.allocUnsafeSlow(size);
+  for (let read = 0; read < size; ) {
+    const { bytesRead } = await file.read(bytes, read, Math.min(PART_BYTES, size - read));
+    if (bytesRead === 0) throw new UnfitFile('changed');
+    read += bytesRead;
+    isRead();
+  }
+  return bytes;
 }
 
 function checkKindAndSize(status: Stats, largest: number): void {

@@ -26,7 +26,12 @@ export function playbackAnswers({
   showAutomation,
 }: Uses<'playbackTimeline' | 'showAutomation' | 'transportActions'>): Answers<typeof playback> {
   return {
-    playPause: (meansPlay) => transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null),
+    async playPause(meansPlay) {
+      const answer = await transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null);
+      // Only this window says how long he has to wait. Elsewhere a Play that was refused starts nothing.
+      if (!answer.ok && answer.passesAtMs !== undefined) showAutomation.startAfterPause();
+      return answer;
+    },
     playSongNow: (song) =>
       shortString(song) || isRecord(song)
         ? transportActions.playSongNow(song)

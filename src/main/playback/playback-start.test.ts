@@ -13,11 +13,13 @@ import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
 import type { StreamingSource } from '../../domain/songs/library-version.ts';
+import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { NoConnection } from '../preparation/preparation-queue.ts';
+import type { SongPreparation } from '../preparation/song-preparation.ts';
 import type { ActiveSong } from './active-song.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import type { PlaybackStart } from './playback-start.ts';
@@ -270,6 +272,68 @@ test.each<[string, hang: Partial<BumperMusic>]>([
   expect(running.state.playback?.status).toBe('playing');
 });
 
+const DRIVE_HANGS = 'The drive with the song doesn’t answer. Check its connection.';
+
+test.each<[string, seconds: number, authorise: SongPreparation['authorise'] | null, error: string]>([
+  ['the drive with it', 10, null, DRIVE_HANGS],
+  [
+    'the drive with it, though its service has answered',
+    10,
+    (_, __, isRead) => {
+      isRead?.();
+      return NEVER;
+    },
+    DRIVE_HANGS,
+  ],
+  [
+    'its service',
+    15,
+    (_, signal) =>
+      beforeAbort(NEVER, signal).catch(() => {
+        throw new NoConnection('No answer.');
+      }),
+    'No answer.',
+  ],
+])('a host who has pressed Play for a song, and nothing comes from %s, reads why after %i s', async (...given) => {
+  const [, seconds, authorise, error] = given;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const over = new AbortController();
+    setTimeout(() => over.abort(), ms);
+    return over.signal;
+  });
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+  });
+  const { running, services } = trial;
+  const isAsked = Promise.withResolvers<void>();
+  const checkFile = () => {
+    isAsked.resolve();
+    return NEVER;
+  };
+  if (authorise) {
+    services.preparation = {
+      ...services.preparation,
+      authorise(...question) {
+        isAsked.resolve();
+        return authorise(...question);
+      },
+    };
+  }
+  const started = createPlaybackStart(
+    running,
+    services,
+    createPlaybackParts(running, services.underWay, checkFile),
+  ).start();
+  await isAsked.promise;
+  vi.advanceTimersByTime(seconds * 1000 - 1);
+  await new Promise(setImmediate);
+  expect(services.underWay.has('playbackTransition')).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(await started).toEqual({ ok: false, error });
+});
+
 test('a start without the host waits 20 s for a drive that hangs, longer while something comes, and again once it answers', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -290,11 +354,10 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   }
   expect(services.underWay.has('playbackTransition')).toBe(true);
   vi.advanceTimersByTime(20_000);
-  const error = 'The drive with the song doesn’t answer. Check its connection.';
-  expect(await started).toEqual({ ok: false, error });
+  expect(await started).toEqual({ ok: false, error: DRIVE_HANGS });
   // Time alone tries nothing again: each read would keep a thread.
   vi.advanceTimersByTime(60 * 60_000);
-  expect(services.preparation.hindrance('v1')).toBe(error);
+  expect(services.preparation.hindrance('v1')).toBe(DRIVE_HANGS);
   // The next songs may lie on the same drive.
   for (const [generationId, longest] of [
     ['g2', 5_000],
@@ -306,7 +369,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
     const next = play({ ...wish, command: { type: 'start', generationId } });
     await expect.poll(() => isRead).toBeDefined();
     vi.advanceTimersByTime(longest);
-    expect(await next).toEqual({ ok: false, error });
+    expect(await next).toEqual({ ok: false, error: DRIVE_HANGS });
   }
   // A service that takes its time is no drive that hangs.
   const { preparation } = services;

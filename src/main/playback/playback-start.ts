@@ -60,8 +60,12 @@ export interface PlaybackStart {
 
 /** Of the service, when nobody waits at the host window: two that hang keep the room in silence for 15 s at most. */
 const LONGEST_ANSWER_MS = 7_000;
+/** The same for the host, who has pressed Play: it may have to let his account in first. */
+const LONGEST_ANSWER_TO_HOST_MS = 15_000;
 /** Nothing of the song's file has come for so long: the others need not wait for its drive. */
 const LONGEST_HANGING_MS = 20_000;
+/** The same for the host: he reads why, and may look at the drive. */
+const LONGEST_HANGING_FOR_HOST_MS = 10_000;
 /** The same while another file still hangs: several songs may lie on that drive, and the room waits in silence. */
 const LONGEST_AFTER_ANOTHER_MS = 5_000;
 /** With each file that hangs it is less, but a drive that is well has said something by then. */
@@ -84,7 +88,7 @@ interface CheckedSong {
 }
 
 interface FileFence extends Fence {
-  /** Something of the file has come. */
+  /** Something of the file has come. First called when its turn has. */
   isRead(): void;
 }
 
@@ -116,21 +120,25 @@ export function createPlaybackStart(
     return new DriveHangs(awaited);
   };
 
-  /** Only the host waits for a drive that hangs. */
+  const longestHanging = ({ automaticCurrent }: PlayWish): number => {
+    if (!automaticCurrent) return LONGEST_HANGING_FOR_HOST_MS;
+    if (hangingFiles === 0) return LONGEST_HANGING_MS;
+    return Math.max(LONGEST_AFTER_ANOTHER_MS / hangingFiles, SHORTEST_HANGING_MS);
+  };
+
+  /** Gives up when nothing of the file comes any more. Before that its service may be asked, which has a time of its own. */
   const whileFileComes = async <Result>(
-    { command, automaticCurrent }: PlayWish,
+    wish: PlayWish,
     fence: Fence,
     work: (fence: FileFence) => Promise<Result>,
   ): Promise<Result> => {
-    if (!automaticCurrent) return work({ ...fence, isRead() {} });
     const hangs = new AbortController();
     let awaited: Promise<unknown> = Promise.resolve();
-    const version = selectedVersion(running.state, command);
-    const asksService = version !== undefined && !services.preparation.mayPlay(version, null);
-    const ofFile = Math.max(LONGEST_AFTER_ANOTHER_MS / hangingFiles, SHORTEST_HANGING_MS);
-    const longest = hangingFiles > 0 ? ofFile + (asksService ? LONGEST_ANSWER_MS : 0) : LONGEST_HANGING_MS;
-    const timer = setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
-    const isRead = () => void timer.refresh();
+    const longest = longestHanging(wish);
+    let timer: NodeJS.Timeout | undefined;
+    const isRead = () => {
+      timer = timer?.refresh() ?? setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
+    };
     try {
       return await work({
         signal: AbortSignal.any([fence.signal, hangs.signal]),
@@ -140,7 +148,7 @@ export function createPlaybackStart(
         },
         wait(given) {
           awaited = given;
-          isRead();
+          timer?.refresh();
           return fence.wait(beforeAbort(given, hangs.signal));
         },
         isRead,
@@ -171,15 +179,12 @@ export function createPlaybackStart(
   };
 
   /** Throws for the song's own sake, and answers with whatever else is in the way. */
-  const check = async (
-    { command, automaticCurrent }: PlayWish,
-    fence: FileFence,
-  ): Promise<CheckedSong | HostActionResult> => {
+  const check = async (wish: PlayWish, fence: FileFence): Promise<CheckedSong | HostActionResult> => {
+    const { command, automaticCurrent } = wish;
     const version = selectedVersion(running.state, command);
-    const signal = automaticCurrent
-      ? AbortSignal.any([fence.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)])
-      : fence.signal;
-    const right = version ? await fence.wait(services.preparation.authorise(version, signal)) : null;
+    const signal = AbortSignal.any([fence.signal, AbortSignal.timeout(longestAnswer(wish))]);
+    const right = version ? await fence.wait(services.preparation.authorise(version, signal, fence.isRead)) : null;
+    fence.isRead();
     // Only now: a song may get another file while its service is asked.
     const selection = selectionOf(running.state, command);
     const media = selection && running.store.media(selection.versionId);
@@ -368,6 +373,9 @@ export function createPlaybackStart(
     },
   };
 }
+
+const longestAnswer = ({ automaticCurrent }: PlayWish): number =>
+  automaticCurrent ? LONGEST_ANSWER_MS : LONGEST_ANSWER_TO_HOST_MS;
 
 function selectedVersion(state: ShowState, command: PlayCommand): LibraryVersion | undefined {
   const selection = selectionOf(state, command);

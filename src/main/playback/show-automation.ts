@@ -40,7 +40,7 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
   interruptAdvance(cause: string): void;
-  /** The host wants the next song, and only the pause is in its way: it starts after it, also where it waited for him. */
+  /** The host wants the next song and knows how long the pause lasts: it starts after it, also where it waited for him. */
   startAfterPause(): void;
   /** The automatic advance starts nothing until it is released as often. */
   holdAdvance(): void;
@@ -67,7 +67,6 @@ export async function insteadOfAutomation(
   try {
     const answer = await play();
     if (answer.ok) showAutomation.cancelAdvance();
-    else if (answer.passesAtMs !== undefined) showAutomation.startAfterPause();
     return answer;
   } finally {
     showAutomation.releaseAdvance();
@@ -292,8 +291,10 @@ export function createShowAutomation(
     startAfterPause() {
       if (advance.armed) return;
       advance.arm();
+      if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
-      if (advance.armed) void services.bumperMusic.setOutputAvailable(true);
+      void services.bumperMusic.setOutputAvailable(true);
+      services.bumperMusic.bridgeWait();
     },
     holdAdvance() {
       advance.hold();

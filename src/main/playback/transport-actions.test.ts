@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { copyFileSync, utimesSync } from 'node:fs';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { asksForPlay } from '../../bridges/preparation.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import type { ExecuteHostCommand } from '../show/execute-host-command.ts';
+import { playbackAnswers } from './playback-channels.ts';
 import { createPlaybackParts } from './playback-parts.ts';
 import { createPlaybackStart } from './playback-start.ts';
 import { createPlaybackTimeline } from './playback-timeline.ts';
@@ -13,16 +16,19 @@ import { createTransportActions, type TransportActions } from './transport-actio
 let trial: SongTrial;
 let execute: ExecuteHostCommand;
 let actions: TransportActions;
+let checkFile: CheckSongFile;
 
 beforeEach(() => {
   trial = songTrial();
   const { running, services } = trial;
-  const parts = createPlaybackParts(running, services.underWay, fingerprintMedia);
+  checkFile = fingerprintMedia;
+  const parts = createPlaybackParts(running, services.underWay, (...given) => checkFile(...given));
   services.showAutomation = createShowAutomation(running, services, parts);
   services.playbackStart = createPlaybackStart(running, services, parts);
   services.playbackTimeline = createPlaybackTimeline(running, services, parts.song);
   execute = services.executeHostCommand;
   actions = createTransportActions(running, services, parts);
+  services.transportActions = actions;
 });
 afterEach(() => trial.close());
 
@@ -80,13 +86,20 @@ test.each([
   await expect.poll(status).toBe(after);
 });
 
+const pressInHostWindow = async () => playbackAnswers(trial.services).playPause(true);
+
 test.each<[string, play: () => Promise<unknown>, goesOn: boolean]>([
-  ['pressed once and again lets it start after the pause', () => Promise.all([press(), press()]).then(press), true],
-  ['of a script does so, too', () => execute({ type: 'start' }, false), true],
-  ['followed by Stop leaves it there', () => press().then(() => execute({ type: 'stop' }, false)), false],
+  [
+    'pressed once and again in the host window lets it start after the pause',
+    () => Promise.all([pressInHostWindow(), pressInHostWindow()]).then(pressInHostWindow),
+    true,
+  ],
+  ['pressed anywhere else leaves it there', press, false],
+  ['of a script leaves it there', () => execute({ type: 'start' }, false), false],
+  ['followed by Stop leaves it there', () => pressInHostWindow().then(() => execute({ type: 'stop' }, false)), false],
   [
     'leaves it there when no song is to start by itself',
-    () => trial.running.changeSettings(() => ({ autoAdvance: false })).then(press),
+    () => trial.running.changeSettings(() => ({ autoAdvance: false })).then(pressInHostWindow),
     false,
   ],
 ])(
@@ -104,6 +117,64 @@ test.each<[string, play: () => Promise<unknown>, goesOn: boolean]>([
     expect(bumperMusic.outputAvailable).toBe(true);
   },
 );
+
+const DRIVE_HANGS = { ok: false, error: 'The drive with the song doesn’t answer. Check its connection.' };
+
+test('Play beside a drive that hangs: after 10 s the host reads why, and the next singer is called', async () => {
+  const { running, file } = trial;
+  const drive = Promise.withResolvers<never>();
+  let isAsked = false;
+  checkFile = (path, signal) => {
+    if (path === file) return fingerprintMedia(path, signal);
+    isAsked = true;
+    return drive.promise;
+  };
+  copyFileSync(file, `${file}.hangs`);
+  const media = running.store.media('v1');
+  trial.perform(
+    { type: 'addVersion', version: { id: 'v2', title: 'Song', artist: '', rating: 'clean' } },
+    { type: 'request', requestId: 'hangs', singerId: 's1', versionId: 'v2' },
+    { type: 'request', requestId: 'plays', singerId: 's1', versionId: 'v1' },
+  );
+  running.store.save(running.state, media ? [{ ...media, id: 'v2', path: `${file}.hangs` }] : []);
+  await press();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  trial.perform({ type: 'skip', generationId: running.state.playback?.generationId ?? '', confirmed: true });
+  const pressed = press();
+  await expect.poll(() => isAsked).toBe(true);
+  vi.advanceTimersByTime(10_000);
+  expect(await pressed).toEqual(DRIVE_HANGS);
+  const sings = () => {
+    vi.advanceTimersByTime(250);
+    return running.state.playback?.requestId;
+  };
+  await expect.poll(sings).toBe('plays');
+});
+
+test('Play in mid-song while its drive hangs says so after 10 s, and goes on once the drive answers', async () => {
+  const { file } = trial;
+  await press();
+  await press();
+  // So that it has to be read anew.
+  utimesSync(file, 1, 1);
+  const drive = Promise.withResolvers<void>();
+  let isAsked = false;
+  checkFile = async (path, signal) => {
+    isAsked = true;
+    await drive.promise;
+    return fingerprintMedia(path, signal);
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pressed = press();
+  await expect.poll(() => isAsked).toBe(true);
+  vi.advanceTimersByTime(10_000);
+  expect([await pressed, status()]).toEqual([DRIVE_HANGS, 'paused']);
+  drive.resolve();
+  expect(await press()).toEqual({ ok: true });
+  expect(status()).toBe('playing');
+});
 
 test('a Play while the next song is about to start by itself plays it at once', async () => {
   const { running, services } = trial;

@@ -77,7 +77,7 @@ export interface SongPreparation {
   /** Resolves when nothing of the song's source is on its way. */
   idle(version: LibraryVersion): Promise<void>;
   /** As the supplier's. */
-  authorise(version: LibraryVersion, signal: AbortSignal): Promise<PlayingRight | null>;
+  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: () => void): Promise<PlayingRight | null>;
   /** Whether the song may be seen and heard with this right. */
   mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */
@@ -291,7 +291,7 @@ export function createSongPreparation(
       return sentence;
     },
     idle: (version) => supplierOf(version).idle(),
-    authorise: (version, signal) => supplierOf(version).authorise(version, signal),
+    authorise: (version, signal, isRead) => supplierOf(version).authorise(version, signal, isRead),
     mayPlay: (version, right) => (right ? !right.ended.aborted : !supplierOf(version).needsRight),
     get coming() {
       return coming;

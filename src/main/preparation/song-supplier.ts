@@ -52,9 +52,10 @@ export interface SongSupplier {
   idle(): Promise<void>;
   /**
    * Before each start, also when the file is here. Null: the file is enough. Refuses with its sentence, with
-   * `StillComing` when the song has to be prepared anew.
+   * `StillComing` when the song has to be prepared anew. `isRead`: called when the service has answered, and from then on
+   * now and then while something of the song's file comes.
    */
-  authorise(version: LibraryVersion, signal: AbortSignal): Promise<PlayingRight | null>;
+  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: () => void): Promise<PlayingRight | null>;
   /** Of a requested song that isn't here; the same object while nothing changed. Null: there is nothing to tell. */
   progress(versionId: string): SongProgress | null;
   /** The songs of this source that wait in the queue, in their order, whether they are here or not. */

@@ -64,6 +64,8 @@ export interface Starting<Offer> {
   /** It goes on, as after a pause. */
   readonly isActive: boolean;
   readonly signal: AbortSignal;
+  /** To be called now and then while something of a large file comes. */
+  readonly isRead: () => void;
 }
 
 /** How one service finds, fetches and proves its recordings. `Offer`: what it has of a song at this moment. */
@@ -159,7 +161,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     return this.#queue.idle();
   }
 
-  async authorise({ id, source }: LibraryVersion, signal: AbortSignal): Promise<PlayingRight> {
+  async authorise({ id, source }: LibraryVersion, signal: AbortSignal, isRead = () => {}): Promise<PlayingRight> {
     const { sentences } = this.#service;
     // It already comes: the service need not be asked again and again.
     const isComing = this.#queue.active === id || this.#queue.waiting.includes(id);
@@ -168,6 +170,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
       if (error instanceof NoConnection) this.#queue.cutOff(id);
       throw error;
     });
+    isRead();
     const { signIn } = this.#account;
     if (!signIn) throw new Refusal(sentences.signIn);
     const isActive = activeRequest(this.#running.state)?.versionId === id;
@@ -176,7 +179,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     const reading = new AbortController();
     const stop = () => isTimeout(signal.reason) || reading.abort(signal.reason);
     signal.addEventListener('abort', stop, { once: true });
-    const starting = { versionId: id, offer, media, signIn, isActive, signal: reading.signal };
+    const starting = { versionId: id, offer, media, signIn, isActive, signal: reading.signal, isRead };
     const right = await this.#service.rightTo(starting);
     if (typeof right !== 'string') return right;
     this.#outdated.set(id, offer);

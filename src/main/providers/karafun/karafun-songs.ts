@@ -39,14 +39,14 @@ export function karaFunSongs(running: Running, access: KaraFunAccess): SongServi
       const { fingerprint } = (await openKit(path, offer, signal)) ?? (await downloadKit(path, song, mediaDomains()));
       return { path, fingerprint };
     },
-    async rightTo({ versionId, offer, media, signIn, isActive, signal }) {
+    async rightTo({ versionId, offer, media, signIn, isActive, signal, isRead }) {
       if (!media) return PREPARING;
       const isSame = basename(media.path).includes(offer.md5);
       const last = started.get(signIn);
       const isKnown = last?.versionId === versionId && last.read.fingerprint === media.fingerprint;
       // A song is sung to its end from the recording that it was begun with.
       if (!isSame && !(isKnown && isActive)) return RENEWED;
-      const read = isKnown ? last.read : await openKit(media.path, offer, signal);
+      const read = isKnown ? last.read : await openKit(media.path, offer, signal, isRead);
       if (read?.fingerprint !== media.fingerprint) return PREPARING;
       started.set(signIn, { versionId, read });
       return { ended: signIn.ended, recording: read.kit };

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, test as anyTest, beforeEach, expect } from 'vitest';
+import { afterEach, test as anyTest, beforeEach, expect, vi } from 'vitest';
 import type { KaraFunStandIn } from '../../../../test/service/karafun.ts';
 import { karaFunTrial, type SubscriptionTrial } from '../subscription-trial.fixture.ts';
 import type { KaraFun } from './karafun.ts';
@@ -46,8 +46,11 @@ test('a song plays with its words and stems, as KaraFun has them by then', async
   const { songs } = await trial.provider.search.search('seventeen');
   expect(songs).toMatchObject([{ songId: '17', artist: 'The Unhurried Postmen', explicit: false }]);
   const song = await trial.queue('17');
-  const recording = async () => (await trial.provider.songs.authorise(song, never))?.recording;
+  const isRead = vi.fn();
+  const recording = async () => (await trial.provider.songs.authorise(song, never, isRead))?.recording;
   expect(await recording()).toMatchObject({ lyrics: { durationSeconds: 17 }, stems: [{ id: 2, role: 'other' }] });
+  // KaraFun has answered, and something of the file has come.
+  expect(isRead).toHaveBeenCalledTimes(2);
   trial.replaceRecording();
   await expect(recording()).rejects.toThrow('The KaraFun recording changed');
   await trial.provider.songs.idle();

@@ -15,7 +15,7 @@ const NOT_GIVEN = 'KaraFun did not provide the song. Check the account and retry
 const LATE = 'KaraFun preparation timed out. Check the connection and retry.';
 
 /** Reading a kit takes up to a second, and the song that plays comes first. */
-const thread = new ReadyThread<KitOrder, KitAnswer>(
+const thread = new ReadyThread<KitOrder, KitAnswer, null>(
   new URL('../../../catalog/karafun/kit-worker.ts', import.meta.url),
   IDLE_MS,
 );
@@ -24,9 +24,14 @@ const thread = new ReadyThread<KitOrder, KitAnswer>(
 export const kitPath = (folder: string, songId: string, { md5 }: KitDescription): string =>
   join(folder, `catalog-${songId}-${md5}.kit`);
 
-/** Null: it isn't there, or isn't the recording that KaraFun describes. */
-export async function openKit(path: string, described: KitDescription, signal: AbortSignal): Promise<ReadKit | null> {
-  const answer = await thread.ask({ path, largest: LARGEST_KIT_BYTES }, signal).catch(() => null);
+/** Null: it isn't there, or isn't the recording that KaraFun describes. `isRead`: called now and then while it is read. */
+export async function openKit(
+  path: string,
+  described: KitDescription,
+  signal: AbortSignal,
+  isRead?: () => void,
+): Promise<ReadKit | null> {
+  const answer = await thread.ask({ path, largest: LARGEST_KIT_BYTES }, signal, isRead).catch(() => null);
   signal.throwIfAborted();
   return answer && 'kit' in answer && answer.md5 === described.md5 ? answer : null;
 }

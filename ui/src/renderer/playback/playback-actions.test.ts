@@ -91,6 +91,31 @@ test.each([
 });
 
 test.each([
+  ['the next song has begun by itself', true, false, [true, false]],
+  ['the host has started a song', true, true, [true, false, false]],
+  ['another host has started one, and none was to begin by itself', false, false, [false, false]],
+])('Play or Pause just after %s, and a second later', async (_, advances, isOwn, expected) => {
+  const host = startHost();
+  const asked: unknown[] = [];
+  host.answer(playback.playPause, (meansPlay) => {
+    asked.push(meansPlay);
+    if (meansPlay) host.push(show.subscribe, smallShow());
+    return { ok: true } as const;
+  });
+  host.answer(show.getState, () => IDLE);
+  await followShow(host);
+  host.state.change({ advances });
+  if (isOwn) await togglePlayback(host);
+  else host.push(show.subscribe, smallShow());
+  host.state.change({ advances: false });
+  await togglePlayback(host);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+  await togglePlayback(host);
+  vi.restoreAllMocks();
+  expect(asked).toEqual(expected);
+});
+
+test.each([
   [10, 235, 239.999],
   [-10, 4, 0],
   [10, 60, 70],

@@ -14,9 +14,11 @@ const WAITED_MS = 2000;
 
 const hasJustWaited = ({ waitedUntil }: HostState) => waitedUntil <= Date.now() && Date.now() < waitedUntil + WAITED_MS;
 
+const isUnread = (at: number) => performance.now() - at < READ_MS;
+
 /** The button says Pause, or has done so a moment ago: another host was quicker. */
 const meansPause = (state: HostState) =>
-  isSounding(state) ? !hasJustWaited(state) : performance.now() - state.silencedAt < READ_MS;
+  isSounding(state) ? !hasJustWaited(state) && !isUnread(state.begunAt) : isUnread(state.silencedAt);
 
 /** Not a busy action: the host may go on working while a song is being checked. */
 export async function togglePlayback({ bridge, state, notices }: Host): Promise<void> {

@@ -14,6 +14,8 @@ export interface PlaybackState {
   readonly playPauseRunning: boolean;
   /** When somebody else has paused or stopped the song, as `performance.now()`. */
   readonly silencedAt: number;
+  /** When the song that plays has begun by itself, as `performance.now()`. */
+  readonly begunAt: number;
   /** The end of the last pause in which Play was pressed too early, as `Date.now()`. */
   readonly waitedUntil: number;
   /** From 0 to 1, while it is being saved; null: the one of the preferences counts. */
@@ -27,6 +29,7 @@ export const INITIAL_PLAYBACK_STATE: PlaybackState = {
   hangingSong: null,
   playPauseRunning: false,
   silencedAt: Number.NEGATIVE_INFINITY,
+  begunAt: Number.NEGATIVE_INFINITY,
   waitedUntil: 0,
   wantedVolume: null,
 };

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
+import type { SongProgress } from '../../../../src/bridges/preparation.ts';
 import { show } from '../../../../src/bridges/show.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
@@ -35,6 +37,22 @@ test.each([
   host.notices.show(message, 'error');
   host.push(show.subscribe, { ...plays, playback: null });
   expect(host.state.current.notice?.message).toBe(message);
+  host.push(show.subscribe, plays);
+  expect(host.state.current.notice !== null).toBe(stands);
+});
+
+test.each([
+  ['once that song goes on', null, false],
+  ['while it is still so, and somebody else sings', DRIVE_HANGS, true],
+])('that a drive doesn’t answer stands %s: %s', async (_, failure, stands) => {
+  const host = startHost();
+  const plays = smallShow();
+  const paused = { ...plays, playback: plays.playback && { ...plays.playback, status: 'paused' as const } };
+  host.answer(show.getState, () => paused);
+  await followShow(host);
+  const progress: SongProgress = { phase: 'failed', received: 0, total: null, failure };
+  host.state.change({ comingSongs: { 'version-2': progress } });
+  host.notices.show(DRIVE_HANGS, 'error');
   host.push(show.subscribe, plays);
   expect(host.state.current.notice !== null).toBe(stands);
 });

@@ -1,10 +1,11 @@
+import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
 import { asksForPlay } from '../../../../src/bridges/preparation.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive } from '../../../../src/domain/show/request-status.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
 import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
-import { isBusy } from '../host/host-state.ts';
+import { type HostState, isBusy } from '../host/host-state.ts';
 import { isSounding } from '../playback/can-play.ts';
 
 /**
@@ -17,13 +18,24 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
     if (held && show.revision < held.revision) return;
     const isByOther = !state.current.playPauseRunning && !isBusy(state.current);
     const isBegun = !isSounding(state.current) && isSounding({ show });
-    state.change({ show, ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }) });
-    if (isBegun && asksForPlay(state.current.notice?.message ?? '')) notices.dismiss();
+    const isByItself = isByOther && state.current.advances;
+    state.change({
+      show,
+      ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
+      ...(isBegun && { begunAt: isByItself ? performance.now() : Number.NEGATIVE_INFINITY }),
+    });
+    if (isBegun && isOver(state.current)) notices.dismiss();
   };
   bridge.subscribe(take);
   return bridge
     .getState()
     .then(take, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
+}
+
+/** What the notice says no longer holds, now that a song plays. */
+function isOver({ notice, comingSongs }: HostState): boolean {
+  if (notice?.message !== DRIVE_HANGS) return asksForPlay(notice?.message ?? '');
+  return Object.values(comingSongs).every(({ failure }) => failure !== DRIVE_HANGS);
 }
 
 /** Its song was paused or stopped before its end. */

@@ -7,7 +7,7 @@ import { isOwnAndPrivate } from './private-file.ts';
 /** Opening a pipe would wait for somebody who writes into it. */
 export const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
-const PART_BYTES = 1024 * 1024;
+const PART_BYTES = 256 * 1024;
 
 export type UnfitReason = 'kind' | 'size' | 'shared' | 'changed';
 

@@ -19,8 +19,9 @@ export interface KitOrder {
 
 export type KitAnswer = ReadKit | { readonly trouble: KitTrouble };
 
-async function answer({ path, largest }: KitOrder, tellRead: (news: null) => void): Promise<KitAnswer> {
-  const file = await readUnchangedFile(path, largest, () => tellRead(null));
+async function answer({ path, largest }: KitOrder, tellRead: (isWhole: boolean) => void): Promise<KitAnswer> {
+  const file = await readUnchangedFile(path, largest, () => tellRead(false));
+  tellRead(true);
   try {
     return { kit: readKit(file), md5: hash('md5', file), fingerprint: hash('sha256', file) };
   } catch (error) {

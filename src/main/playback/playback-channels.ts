@@ -28,8 +28,10 @@ export function playbackAnswers({
   return {
     async playPause(meansPlay) {
       const answer = await transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null);
-      // Only this window says how long he has to wait. Elsewhere a Play that was refused starts nothing.
-      if (!answer.ok && answer.passesAtMs !== undefined) showAutomation.startAfterPause();
+      if (answer.ok) return answer;
+      // Only this window says why he has to wait. Elsewhere a Play that was refused starts nothing.
+      const { passesAtMs, awaitedId = null } = answer;
+      if (passesAtMs !== undefined || awaitedId !== null) showAutomation.startWhenPossible(awaitedId);
       return answer;
     },
     playSongNow: (song) =>

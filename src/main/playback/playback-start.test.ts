@@ -9,6 +9,8 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import promises from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ShowCommand } from '../../domain/show/commands.ts';
@@ -17,6 +19,7 @@ import { beforeAbort } from '../../shared/before-abort.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { BumperMusic } from '../bumpers/bumper-music.ts';
 import { queueOnSingerDisplay } from '../displays/queue-view.ts';
+import type { CheckSongFile } from '../media/check-song-file.ts';
 import { fingerprintMedia } from '../media/fingerprint-media.ts';
 import { NoConnection } from '../preparation/preparation-queue.ts';
 import type { SongPreparation } from '../preparation/song-preparation.ts';
@@ -274,28 +277,64 @@ test.each<[string, hang: Partial<BumperMusic>]>([
 
 const DRIVE_HANGS = 'The drive with the song doesn’t answer. Check its connection.';
 
-test.each<[string, seconds: number, authorise: SongPreparation['authorise'] | null, error: string]>([
-  ['the drive with it', 10, null, DRIVE_HANGS],
+interface Answers {
+  readonly authorise?: SongPreparation['authorise'];
+  readonly checkFile?: CheckSongFile;
+  readonly karaokeStarting?: BumperMusic['karaokeStarting'];
+}
+
+/** `asked`: to be called when somebody waits. */
+test.each<[string, seconds: number, answers: (asked: () => void) => Answers, error: string]>([
   [
-    'the drive with it, though its service has answered',
+    'the drive with it',
     10,
-    (_, __, isRead) => {
-      isRead?.();
-      return NEVER;
-    },
+    (asked) => ({
+      checkFile() {
+        asked();
+        return NEVER;
+      },
+    }),
     DRIVE_HANGS,
   ],
   [
-    'its service',
+    'that drive after all was read, while the music ends',
+    10,
+    (asked) => ({
+      async karaokeStarting() {
+        vi.spyOn(promises, 'lstat').mockReturnValue(NEVER);
+        syncBuiltinESMExports();
+        asked();
+      },
+    }),
+    DRIVE_HANGS,
+  ],
+  [
+    'that drive after the song’s service has answered',
+    10,
+    (asked) => ({
+      authorise(_, __, isRead) {
+        isRead?.();
+        asked();
+        return NEVER;
+      },
+    }),
+    DRIVE_HANGS,
+  ],
+  [
+    'that service',
     15,
-    (_, signal) =>
-      beforeAbort(NEVER, signal).catch(() => {
-        throw new NoConnection('No answer.');
-      }),
+    (asked) => ({
+      async authorise(_, signal) {
+        asked();
+        return await beforeAbort(NEVER, signal).catch(() => {
+          throw new NoConnection('No answer.');
+        });
+      },
+    }),
     'No answer.',
   ],
 ])('a host who has pressed Play for a song, and nothing comes from %s, reads why after %i s', async (...given) => {
-  const [, seconds, authorise, error] = given;
+  const [, seconds, answers, error] = given;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
     const over = new AbortController();
@@ -304,34 +343,23 @@ test.each<[string, seconds: number, authorise: SongPreparation['authorise'] | nu
   });
   onTestFinished(() => {
     vi.restoreAllMocks();
+    syncBuiltinESMExports();
     vi.useRealTimers();
   });
   const { running, services } = trial;
   const isAsked = Promise.withResolvers<void>();
-  const checkFile = () => {
-    isAsked.resolve();
-    return NEVER;
-  };
-  if (authorise) {
-    services.preparation = {
-      ...services.preparation,
-      authorise(...question) {
-        isAsked.resolve();
-        return authorise(...question);
-      },
-    };
-  }
-  const started = createPlaybackStart(
-    running,
-    services,
-    createPlaybackParts(running, services.underWay, checkFile),
-  ).start();
+  const { checkFile = fingerprintMedia, authorise, karaokeStarting } = answers(isAsked.resolve);
+  if (authorise) services.preparation = { ...services.preparation, authorise };
+  if (karaokeStarting) services.bumperMusic = { ...services.bumperMusic, karaokeStarting };
+  const parts = createPlaybackParts(running, services.underWay, checkFile);
+  const started = createPlaybackStart(running, services, parts).start();
   await isAsked.promise;
+  await new Promise(setImmediate);
   vi.advanceTimersByTime(seconds * 1000 - 1);
   await new Promise(setImmediate);
   expect(services.underWay.has('playbackTransition')).toBe(true);
   vi.advanceTimersByTime(1);
-  expect(await started).toEqual({ ok: false, error });
+  expect(await started).toMatchObject({ ok: false, error });
 });
 
 test('a start without the host waits 20 s for a drive that hangs, longer while something comes, and again once it answers', async () => {
@@ -354,7 +382,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   }
   expect(services.underWay.has('playbackTransition')).toBe(true);
   vi.advanceTimersByTime(20_000);
-  expect(await started).toEqual({ ok: false, error: DRIVE_HANGS });
+  expect(await started).toMatchObject({ ok: false, error: DRIVE_HANGS });
   // Time alone tries nothing again: each read would keep a thread.
   vi.advanceTimersByTime(60 * 60_000);
   expect(services.preparation.hindrance('v1')).toBe(DRIVE_HANGS);
@@ -369,7 +397,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
     const next = play({ ...wish, command: { type: 'start', generationId } });
     await expect.poll(() => isRead).toBeDefined();
     vi.advanceTimersByTime(longest);
-    expect(await next).toEqual({ ok: false, error: DRIVE_HANGS });
+    expect(await next).toMatchObject({ ok: false, error: DRIVE_HANGS });
   }
   // A service that takes its time is no drive that hangs.
   const { preparation } = services;
@@ -378,7 +406,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   const online = play({ ...wish, command: { type: 'start', generationId: 'g6' } });
   vi.advanceTimersByTime(6_000);
   answer.reject(new NoConnection('No answer.'));
-  expect(await online).toEqual({ ok: false, error: 'No answer.' });
+  expect(await online).toMatchObject({ ok: false, error: 'No answer.' });
   services.preparation = preparation;
   drive.reject(new Error('The thread has ended.'));
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();

@@ -14,7 +14,7 @@ import { fingerprintPlaybackMedia, isPassingFailure } from '../media/fingerprint
 import { mediaVerificationDetail } from '../media/media-failure-details.ts';
 import type { MediaIdentity } from '../media/media-identity.ts';
 import { mediaIdentityMatches } from '../media/verified-media-file.ts';
-import { PassingTrouble } from '../preparation/preparation-queue.ts';
+import { NoConnection, PassingTrouble } from '../preparation/preparation-queue.ts';
 import { DriveHangs } from '../preparation/song-preparation.ts';
 import { type PlayingRight, StillComing } from '../preparation/song-supplier.ts';
 import type { Running } from '../running.ts';
@@ -88,8 +88,8 @@ interface CheckedSong {
 }
 
 interface FileFence extends Fence {
-  /** Something of the file has come. First called when its turn has. */
-  isRead(): void;
+  /** Something of the file has come. From the first call on its drive is waited for, until all of it has. */
+  isRead(isWhole?: boolean): void;
 }
 
 /**
@@ -111,7 +111,9 @@ export function createPlaybackStart(
 
   /** So many files were given up and still hang. */
   let hangingFiles = 0;
-  const giveUp = (awaited: Promise<unknown>) => {
+  const giveUp = (awaited: Promise<unknown>, { automaticCurrent }: PlayWish) => {
+    // He may press Play for the same song again and again.
+    if (!automaticCurrent && hangingFiles > 0) return new DriveHangs(awaited);
     hangingFiles += 1;
     const answered = () => {
       hangingFiles -= 1;
@@ -126,7 +128,10 @@ export function createPlaybackStart(
     return Math.max(LONGEST_AFTER_ANOTHER_MS / hangingFiles, SHORTEST_HANGING_MS);
   };
 
-  /** Gives up when nothing of the file comes any more. Before that its service may be asked, which has a time of its own. */
+  /**
+   * Gives up when nothing of the file comes any more. Before that its service may be asked, which has a time of its own. The
+   * song whose start fails here gives way to others.
+   */
   const whileFileComes = async <Result>(
     wish: PlayWish,
     fence: Fence,
@@ -134,10 +139,13 @@ export function createPlaybackStart(
   ): Promise<Result> => {
     const hangs = new AbortController();
     let awaited: Promise<unknown> = Promise.resolve();
+    const version = selectedVersion(running.state, wish.command);
     const longest = longestHanging(wish);
     let timer: NodeJS.Timeout | undefined;
-    const isRead = () => {
-      timer = timer?.refresh() ?? setTimeout(() => hangs.abort(giveUp(awaited)), longest).unref();
+    const isRead = (isWhole = false) => {
+      if (isWhole) clearTimeout(timer);
+      else timer?.refresh();
+      timer = isWhole ? undefined : (timer ?? setTimeout(() => hangs.abort(giveUp(awaited, wish)), longest).unref());
     };
     try {
       return await work({
@@ -153,6 +161,10 @@ export function createPlaybackStart(
         },
         isRead,
       });
+    } catch (error) {
+      fence.check();
+      if (version) services.preparation.startRefused(version.id, error);
+      throw error;
     } finally {
       clearTimeout(timer);
     }
@@ -249,7 +261,10 @@ export function createPlaybackStart(
   const playInSilence = async (wish: PlayWish, fence: Fence, checked: CheckedSong) => {
     const { command } = wish;
     const { selection, right, media, identity, loaded } = checked;
-    const isUnchanged = await fence.wait(mediaIdentityMatches(media.path, identity));
+    const isUnchanged = await whileFileComes(wish, fence, ({ wait, isRead }) => {
+      isRead();
+      return wait(mediaIdentityMatches(media.path, identity));
+    });
     if (!isUnchanged && wish.automaticCurrent) {
       services.preparation.startRefused(selection.versionId, new PassingTrouble(CHANGED));
     }
@@ -288,12 +303,7 @@ export function createPlaybackStart(
 
   const transact = async (wish: PlayWish, fence: Fence): Promise<HostActionResult> => {
     const { bumperMusic } = services;
-    const version = selectedVersion(running.state, wish.command);
-    const checked = await whileFileComes(wish, fence, (ownFence) => check(wish, ownFence)).catch((error: unknown) => {
-      fence.check();
-      if (version) services.preparation.startRefused(version.id, error);
-      throw error;
-    });
+    const checked = await whileFileComes(wish, fence, (ownFence) => check(wish, ownFence));
     if ('ok' in checked) return checked;
     if (wish.opening) await fence.wait(wish.opening);
     if (!wish.automaticCurrent) await fence.wait(bumperMusic.setOutputAvailable(true));
@@ -339,6 +349,9 @@ export function createPlaybackStart(
       });
     } catch (error) {
       const answer = failureAnswer(error, COULD_NOT_START, running.reportFault);
+      const isSilent = error instanceof DriveHangs || error instanceof NoConnection;
+      const awaitedId = isSilent ? selectedVersion(running.state, command)?.id : undefined;
+      if (awaitedId !== undefined) return { ...answer, awaitedId };
       return error instanceof StillComing ? { ...answer, preparing: true } : answer;
     } finally {
       earlyLoading.end();

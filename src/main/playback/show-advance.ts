@@ -51,7 +51,8 @@ export interface ShowAdvance {
   readonly goesOn: boolean;
   /** The last start has failed, and not for the song's sake: the next one comes in a moment. */
   readonly rests: boolean;
-  arm(): void;
+  /** `wishedId`: the host has pressed Play for this song already, so that it doesn't wait for that. */
+  arm(wishedId?: string | null): void;
   /** From here on the host decides. True: somebody would still have been called. */
   cancel(): boolean;
   /** Starts nothing until it is released as often. */
@@ -68,6 +69,7 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   let armed = false;
   /** The song that waits for the host's Play. Null as soon as the show goes on by itself. */
   let askedFor: string | null = null;
+  let wished: string | null = null;
   /** The last failure that isn't a song's, and as `performance.now()` the end of the rest after it. */
   let trouble: { readonly sentence: string; readonly until: number } | null = null;
   let holds = 0;
@@ -84,12 +86,15 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
 
   const isOver = () => !armed && askedFor === null;
   const waitsForHost = ({ requestId, versionId, error }: NextSong) =>
-    requestId !== null && versionId === askedFor && (error !== null || !canOthersSing(requestId));
+    requestId !== null &&
+    versionId === askedFor &&
+    (error !== null || (versionId !== wished && !canOthersSing(requestId)));
 
   const cancel = () => {
     const wasOver = isOver();
     setArmed(false);
     askedFor = null;
+    wished = null;
     trouble = null;
     revision += 1;
     if (timer) clearTimeout(timer);
@@ -178,9 +183,10 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     get rests() {
       return restLeft() > 0;
     },
-    arm() {
+    arm(wishedId = null) {
       cancel();
       if (closed || !nextSong().enabled) return;
+      wished = wishedId;
       setArmed(true);
       changed();
     },

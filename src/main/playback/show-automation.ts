@@ -40,8 +40,11 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
   interruptAdvance(cause: string): void;
-  /** The host wants the next song and knows how long the pause lasts: it starts after it, also where it waited for him. */
-  startAfterPause(): void;
+  /**
+   * The host has pressed Play, and knows why no song starts yet: one does as soon as it can, also where it waited for him.
+   * `awaitedId`: nothing comes of this one. Null: only the pause is in the way.
+   */
+  startWhenPossible(awaitedId: string | null): void;
   /** The automatic advance starts nothing until it is released as often. */
   holdAdvance(): void;
   releaseAdvance(): void;
@@ -288,9 +291,9 @@ export function createShowAutomation(
       if (!wasComing || running.shuttingDown) return;
       running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
     },
-    startAfterPause() {
-      if (advance.armed) return;
-      advance.arm();
+    startWhenPossible(awaitedId) {
+      if (advance.armed && awaitedId === null) return;
+      advance.arm(awaitedId);
       if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
       void services.bumperMusic.setOutputAvailable(true);

@@ -120,36 +120,47 @@ test.each<[string, play: () => Promise<unknown>, goesOn: boolean]>([
 
 const DRIVE_HANGS = { ok: false, error: 'The drive with the song doesn’t answer. Check its connection.' };
 
-test('Play beside a drive that hangs: after 10 s the host reads why, and the next singer is called', async () => {
+test.each([
+  ['the next singer begins', { isStopped: false, isAlone: false }],
+  ['the next singer begins, also after Stop', { isStopped: true, isAlone: false }],
+  ['his song begins once the drive answers, since nobody else can sing', { isStopped: true, isAlone: true }],
+])('Play beside a drive that hangs: after 10 s the host reads why, and %s', async (_, { isStopped, isAlone }) => {
   const { running, file } = trial;
-  const drive = Promise.withResolvers<never>();
-  let isAsked = false;
-  checkFile = (path, signal) => {
-    if (path === file) return fingerprintMedia(path, signal);
-    isAsked = true;
-    return drive.promise;
+  const drive = Promise.withResolvers<void>();
+  const isAsked = Promise.withResolvers<void>();
+  checkFile = async (path, signal) => {
+    if (path !== file) {
+      isAsked.resolve();
+      await drive.promise;
+    }
+    return fingerprintMedia(path, signal);
   };
   copyFileSync(file, `${file}.hangs`);
   const media = running.store.media('v1');
   trial.perform(
     { type: 'addVersion', version: { id: 'v2', title: 'Song', artist: '', rating: 'clean' } },
     { type: 'request', requestId: 'hangs', singerId: 's1', versionId: 'v2' },
-    { type: 'request', requestId: 'plays', singerId: 's1', versionId: 'v1' },
   );
+  if (!isAlone) trial.perform({ type: 'request', requestId: 'plays', singerId: 's1', versionId: 'v1' });
   running.store.save(running.state, media ? [{ ...media, id: 'v2', path: `${file}.hangs` }] : []);
   await press();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   trial.perform({ type: 'skip', generationId: running.state.playback?.generationId ?? '', confirmed: true });
-  const pressed = press();
-  await expect.poll(() => isAsked).toBe(true);
+  if (isStopped) await execute({ type: 'stop' }, false);
+  const pressed = pressInHostWindow();
+  await isAsked.promise;
   vi.advanceTimersByTime(10_000);
-  expect(await pressed).toEqual(DRIVE_HANGS);
+  expect(await pressed).toMatchObject(DRIVE_HANGS);
   const sings = () => {
     vi.advanceTimersByTime(250);
     return running.state.playback?.requestId;
   };
-  await expect.poll(sings).toBe('plays');
+  if (isAlone) {
+    for (let second = 0; second < 40; second += 1) expect(sings()).toBeUndefined();
+    drive.resolve();
+  }
+  await expect.poll(sings).toBe(isAlone ? 'hangs' : 'plays');
 });
 
 test('Play in mid-song while its drive hangs says so after 10 s, and goes on once the drive answers', async () => {
@@ -170,7 +181,7 @@ test('Play in mid-song while its drive hangs says so after 10 s, and goes on onc
   const pressed = press();
   await expect.poll(() => isAsked).toBe(true);
   vi.advanceTimersByTime(10_000);
-  expect([await pressed, status()]).toEqual([DRIVE_HANGS, 'paused']);
+  expect([await pressed, status()]).toMatchObject([DRIVE_HANGS, 'paused']);
   drive.resolve();
   expect(await press()).toEqual({ ok: true });
   expect(status()).toBe('playing');

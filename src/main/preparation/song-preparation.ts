@@ -18,7 +18,7 @@ import { mediaPathKey } from '../store/media-path-key.ts';
 import type { MediaRow } from '../store/media-rows.ts';
 import { localSongs } from './local-songs.ts';
 import { NoConnection, PassingTrouble } from './preparation-queue.ts';
-import { ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing, stuck } from './song-supplier.ts';
+import { type IsRead, ON_ITS_WAY, type PlayingRight, type SongSupplier, StillComing, stuck } from './song-supplier.ts';
 
 const TELL_MS = 250;
 /** So long a song whose start was refused for its own sake lets others go first, when nothing about it becomes different. */
@@ -77,7 +77,7 @@ export interface SongPreparation {
   /** Resolves when nothing of the song's source is on its way. */
   idle(version: LibraryVersion): Promise<void>;
   /** As the supplier's. */
-  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: () => void): Promise<PlayingRight | null>;
+  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: IsRead): Promise<PlayingRight | null>;
   /** Whether the song may be seen and heard with this right. */
   mayPlay(version: LibraryVersion, right: PlayingRight | null): boolean;
   /** The songs that somebody wished for and that aren't here; the same record while nothing changed. */

@@ -29,6 +29,8 @@ export interface StemRecording {
   readonly stems: readonly (Stem & { readonly data: Uint8Array })[];
 }
 
+export type IsRead = (isWhole?: boolean) => void;
+
 /** Brings the songs of one source to this computer, and knows what keeps them from playing. */
 export interface SongSupplier {
   /** A file on the disk is not enough: its songs play with a right, and only as long as that holds. */
@@ -53,9 +55,9 @@ export interface SongSupplier {
   /**
    * Before each start, also when the file is here. Null: the file is enough. Refuses with its sentence, with
    * `StillComing` when the song has to be prepared anew. `isRead`: called when the service has answered, and from then on
-   * now and then while something of the song's file comes.
+   * now and then while something of a large file comes, until it is whole.
    */
-  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: () => void): Promise<PlayingRight | null>;
+  authorise(version: LibraryVersion, signal: AbortSignal, isRead?: IsRead): Promise<PlayingRight | null>;
   /** Of a requested song that isn't here; the same object while nothing changed. Null: there is nothing to tell. */
   progress(versionId: string): SongProgress | null;
   /** The songs of this source that wait in the queue, in their order, whether they are here or not. */

@@ -22,6 +22,7 @@ import {
   type Reported,
 } from '../preparation/preparation-queue.ts';
 import {
+  type IsRead,
   NOT_CONNECTED,
   ON_ITS_WAY,
   type PlayingRight,
@@ -64,8 +65,8 @@ export interface Starting<Offer> {
   /** It goes on, as after a pause. */
   readonly isActive: boolean;
   readonly signal: AbortSignal;
-  /** To be called now and then while something of a large file comes. */
-  readonly isRead: () => void;
+  /** To be called now and then while something of a large file comes, and when it is whole. */
+  readonly isRead: IsRead;
 }
 
 /** How one service finds, fetches and proves its recordings. `Offer`: what it has of a song at this moment. */
@@ -161,7 +162,11 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     return this.#queue.idle();
   }
 
-  async authorise({ id, source }: LibraryVersion, signal: AbortSignal, isRead = () => {}): Promise<PlayingRight> {
+  async authorise(
+    { id, source }: LibraryVersion,
+    signal: AbortSignal,
+    isRead: IsRead = () => {},
+  ): Promise<PlayingRight> {
     const { sentences } = this.#service;
     // It already comes: the service need not be asked again and again.
     const isComing = this.#queue.active === id || this.#queue.waiting.includes(id);

@@ -49,8 +49,8 @@ test('a song plays with its words and stems, as KaraFun has them by then', async
   const isRead = vi.fn();
   const recording = async () => (await trial.provider.songs.authorise(song, never, isRead))?.recording;
   expect(await recording()).toMatchObject({ lyrics: { durationSeconds: 17 }, stems: [{ id: 2, role: 'other' }] });
-  // KaraFun has answered, and something of the file has come.
-  expect(isRead).toHaveBeenCalledTimes(2);
+  // KaraFun has answered, something of the file has come, and all of it.
+  expect(isRead.mock.calls).toEqual([[], [false], [true]]);
   trial.replaceRecording();
   await expect(recording()).rejects.toThrow('The KaraFun recording changed');
   await trial.provider.songs.idle();

@@ -5,6 +5,7 @@ import { isMediaAddress, type KitDescription, LARGEST_KIT_BYTES } from '../../..
 import { ReadyThread } from '../../../machine/ready-thread.ts';
 import { rename } from '../../../machine/rename.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import type { IsRead } from '../../preparation/song-supplier.ts';
 import type { Bringing } from '../account-songs.ts';
 import { fetchRecording, type RecordingPlace } from '../fetch-recording.ts';
 
@@ -15,7 +16,7 @@ const NOT_GIVEN = 'KaraFun did not provide the song. Check the account and retry
 const LATE = 'KaraFun preparation timed out. Check the connection and retry.';
 
 /** Reading a kit takes up to a second, and the song that plays comes first. */
-const thread = new ReadyThread<KitOrder, KitAnswer, null>(
+const thread = new ReadyThread<KitOrder, KitAnswer, boolean>(
   new URL('../../../catalog/karafun/kit-worker.ts', import.meta.url),
   IDLE_MS,
 );
@@ -24,12 +25,12 @@ const thread = new ReadyThread<KitOrder, KitAnswer, null>(
 export const kitPath = (folder: string, songId: string, { md5 }: KitDescription): string =>
   join(folder, `catalog-${songId}-${md5}.kit`);
 
-/** Null: it isn't there, or isn't the recording that KaraFun describes. `isRead`: called now and then while it is read. */
+/** Null: it isn't there, or isn't the recording that KaraFun describes. */
 export async function openKit(
   path: string,
   described: KitDescription,
   signal: AbortSignal,
-  isRead?: () => void,
+  isRead?: IsRead,
 ): Promise<ReadKit | null> {
   const answer = await thread.ask({ path, largest: LARGEST_KIT_BYTES }, signal, isRead).catch(() => null);
   signal.throwIfAborted();

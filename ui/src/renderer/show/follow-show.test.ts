@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
-import type { SongProgress } from '../../../../src/bridges/preparation.ts';
 import { show } from '../../../../src/bridges/show.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
 import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
@@ -41,19 +40,22 @@ test.each([
   expect(host.state.current.notice !== null).toBe(stands);
 });
 
-test.each([
-  ['once that song goes on', null, false],
-  ['while it is still so, and somebody else sings', DRIVE_HANGS, true],
-])('that a drive doesn’t answer stands %s: %s', async (_, failure, stands) => {
+test.each<[string, wasPaused: boolean, reasons: readonly string[], stands: boolean]>([
+  ['while somebody else sings', false, [DRIVE_HANGS], true],
+  ['once it does', false, [DRIVE_HANGS, 'Another reason.'], false],
+  ['once the paused song on it goes on', true, [], false],
+])('that a drive doesn’t answer stands %s: %s', async (_, wasPaused, reasons, stands) => {
   const host = startHost();
   const plays = smallShow();
-  const paused = { ...plays, playback: plays.playback && { ...plays.playback, status: 'paused' as const } };
-  host.answer(show.getState, () => paused);
+  const paused = plays.playback && { ...plays.playback, status: 'paused' as const };
+  host.answer(show.getState, () => ({ ...plays, playback: wasPaused ? paused : null }));
   await followShow(host);
-  const progress: SongProgress = { phase: 'failed', received: 0, total: null, failure };
-  host.state.change({ comingSongs: { 'version-2': progress } });
+  const tell = (failure: string) =>
+    host.state.change({ comingSongs: { 'version-2': { phase: 'failed', received: 0, total: null, failure } } });
+  reasons.slice(0, 1).forEach(tell);
   host.notices.show(DRIVE_HANGS, 'error');
   host.push(show.subscribe, plays);
+  reasons.slice(1).forEach(tell);
   expect(host.state.current.notice !== null).toBe(stands);
 });
 

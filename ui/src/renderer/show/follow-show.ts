@@ -3,6 +3,7 @@ import { asksForPlay } from '../../../../src/bridges/preparation.ts';
 import { byId } from '../../../../src/domain/show/keyed-lists.ts';
 import { isActive } from '../../../../src/domain/show/request-status.ts';
 import type { ShowState } from '../../../../src/domain/show/state.ts';
+import { derived, follow } from '../../components/live-record.ts';
 import { failureText } from '../host/action-runner.ts';
 import type { Host } from '../host/host.ts';
 import { type HostState, isBusy } from '../host/host-state.ts';
@@ -24,19 +25,27 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
       ...(isByOther && isSilenced(held, show) && { silencedAt: performance.now() }),
       ...(isBegun && { begunAt: isByItself ? performance.now() : Number.NEGATIVE_INFINITY }),
     });
-    if (isBegun && isOver(state.current)) notices.dismiss();
+    const message = state.current.notice?.message ?? '';
+    if (isBegun && (asksForPlay(message) || (message === DRIVE_HANGS && held?.playback))) notices.dismiss();
   };
+  follow(
+    state,
+    (current) => [isAnySongHanging(current)],
+    ([isHanging]) => {
+      if (!isHanging && state.current.notice?.message === DRIVE_HANGS) notices.dismiss();
+      return undefined;
+    },
+  );
   bridge.subscribe(take);
   return bridge
     .getState()
     .then(take, (error) => notices.show(`Could not load the show: ${failureText(error)}`, 'error'));
 }
 
-/** What the notice says no longer holds, now that a song plays. */
-function isOver({ notice, comingSongs }: HostState): boolean {
-  if (notice?.message !== DRIVE_HANGS) return asksForPlay(notice?.message ?? '');
-  return Object.values(comingSongs).every(({ failure }) => failure !== DRIVE_HANGS);
-}
+const isAnySongHanging = derived(
+  ({ comingSongs }: HostState) => [comingSongs],
+  (comingSongs) => Object.values(comingSongs).some(({ failure }) => failure === DRIVE_HANGS),
+);
 
 /** Its song was paused or stopped before its end. */
 function isSilenced(before: ShowState | null, now: ShowState): boolean {

@@ -28,7 +28,7 @@ export function playbackAnswers({
   return {
     async playPause(meansPlay) {
       const answer = await transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null);
-      if (answer.ok) return answer;
+      if (answer.ok || meansPlay === false) return answer;
       // Only this window says why he has to wait. Elsewhere a Play that was refused starts nothing.
       const { passesAtMs, awaitedId = null } = answer;
       if (passesAtMs !== undefined || awaitedId !== null) showAutomation.startWhenPossible(awaitedId);

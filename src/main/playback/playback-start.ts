@@ -123,8 +123,7 @@ export function createPlaybackStart(
   };
 
   const longestHanging = ({ automaticCurrent }: PlayWish): number => {
-    if (!automaticCurrent) return LONGEST_HANGING_FOR_HOST_MS;
-    if (hangingFiles === 0) return LONGEST_HANGING_MS;
+    if (hangingFiles === 0) return automaticCurrent ? LONGEST_HANGING_MS : LONGEST_HANGING_FOR_HOST_MS;
     return Math.max(LONGEST_AFTER_ANOTHER_MS / hangingFiles, SHORTEST_HANGING_MS);
   };
 

@@ -205,6 +205,18 @@ test('the song that the host was asked for waits for him until somebody else can
   expect({ started: one.started, reports: one.reports }).toEqual({ started: ['r2'], reports: [['Relink it.', false]] });
 });
 
+test.each([
+  ['The drive doesn’t answer.', ['r1']],
+  ['Sign in, then press Play.', []],
+])('a song that the host has pressed Play for already begins once it can: "%s"', async (error, started) => {
+  const one = trial({ error });
+  one.advance.arm('v1');
+  await vi.advanceTimersByTimeAsync(60_000);
+  one.next = READY;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(one.started).toEqual(started);
+});
+
 test('the song that the host was asked for no longer waits for him once somebody else was called, who didn’t sing', async () => {
   const one = trial({ error: 'Relink it.' });
   one.advance.arm();

@@ -1,3 +1,4 @@
+import { asksForPlay } from '../../bridges/preparation.ts';
 import type { HostActionResult } from '../../bridges/show.ts';
 import { failureAnswer } from '../show/failure-answer.ts';
 
@@ -135,6 +136,8 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
     if (requestId === null || waitsForHost(next)) return changed();
     if (error !== null) {
       askedFor = next.versionId;
+      // He is told to press once more, and would pause a song that has begun by itself.
+      if (asksForPlay(error)) wished = null;
       setArmed(false);
       report(error, false);
       return changed();

@@ -240,6 +240,8 @@ test('the song that the host has pressed Play for stays the next one until he ha
   };
   expect(await services.playbackStart.start()).toMatchObject({ ok: false, error: 'No answer.' });
   await expect.poll(sung).toBe('local');
+  // Somebody is called at once: there is nothing to bridge.
+  expect(music).toEqual([]);
 });
 
 test('a service in trouble isn’t asked for one song after the other, and few are called for nothing', async () => {

@@ -236,6 +236,13 @@ export function createShowAutomation(
     reportFault: running.reportFault,
   });
 
+  /** A Play that was refused has silenced the music. Whoever can sing now is called at once, without it. */
+  const bridgeUnlessReady = () => {
+    running.broadcast();
+    const { ready, notBeforeMs } = nextSong();
+    if (!ready || advance.rests || notBeforeMs > Date.now()) services.bumperMusic.bridgeWait();
+  };
+
   const cancelAdvance = () => {
     const wasComing = advance.cancel();
     fences.changed();
@@ -297,7 +304,7 @@ export function createShowAutomation(
       if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
       void services.bumperMusic.setOutputAvailable(true);
-      services.bumperMusic.bridgeWait();
+      bridgeUnlessReady();
     },
     holdAdvance() {
       advance.hold();
@@ -305,8 +312,7 @@ export function createShowAutomation(
     },
     releaseAdvance() {
       advance.release();
-      // A Play that was refused has silenced it.
-      if (advance.goesOn) services.bumperMusic.bridgeWait();
+      if (advance.goesOn) bridgeUnlessReady();
     },
     shutdown() {
       advance.close();

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { DRIVE_HANGS } from '../../../../src/bridges/playback.ts';
 import { show } from '../../../../src/bridges/show.ts';
 import { createInitialState } from '../../../../src/domain/show/initial-state.ts';
-import { SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
+import { type ShowState, SINGER_ON_HOLD } from '../../../../src/domain/show/state.ts';
 import { smallShow } from '../../../../test/host-page/small-show.ts';
 import { startHost } from '../host/host.fixture.ts';
 import { followShow } from './follow-show.ts';
@@ -40,14 +40,15 @@ test.each([
   expect(host.state.current.notice !== null).toBe(stands);
 });
 
-test.each<[string, wasPaused: boolean, reasons: readonly string[], stands: boolean]>([
-  ['while somebody else sings', false, [DRIVE_HANGS], true],
-  ['once it does', false, [DRIVE_HANGS, 'Another reason.'], false],
-  ['once the paused song on it goes on', true, [], false],
-])('that a drive doesn’t answer stands %s: %s', async (_, wasPaused, reasons, stands) => {
+test.each<[string, wasPaused: boolean, reasons: readonly string[], plays: ShowState, stands: boolean]>([
+  ['while somebody else sings', false, [DRIVE_HANGS], smallShow(), true],
+  ['once it does', false, [DRIVE_HANGS, 'Another reason.'], smallShow(), false],
+  ['once the paused song on it goes on', true, [], smallShow(), false],
+  ['once that song is stopped', true, [], { ...smallShow(), playback: null }, false],
+])('that a drive doesn’t answer stands %s: %s', async (_, wasPaused, reasons, plays, stands) => {
   const host = startHost();
-  const plays = smallShow();
-  const paused = plays.playback && { ...plays.playback, status: 'paused' as const };
+  const { playback } = smallShow();
+  const paused = playback && ({ ...playback, status: 'paused' } as const);
   host.answer(show.getState, () => ({ ...plays, playback: wasPaused ? paused : null }));
   await followShow(host);
   const tell = (failure: string) =>

@@ -26,7 +26,8 @@ export function followShow({ bridge, state, notices }: Pick<Host, 'bridge' | 'st
       ...(isBegun && { begunAt: isByItself ? performance.now() : Number.NEGATIVE_INFINITY }),
     });
     const message = state.current.notice?.message ?? '';
-    if (isBegun && (asksForPlay(message) || (message === DRIVE_HANGS && held?.playback))) notices.dismiss();
+    const wasPaused = held?.playback?.status === 'paused' && show.playback?.status !== 'paused';
+    if ((isBegun && asksForPlay(message)) || (wasPaused && message === DRIVE_HANGS)) notices.dismiss();
   };
   follow(
     state,

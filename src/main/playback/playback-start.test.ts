@@ -359,7 +359,7 @@ test.each<[string, seconds: number, answers: (asked: () => void) => Answers, err
   await new Promise(setImmediate);
   expect(services.underWay.has('playbackTransition')).toBe(true);
   vi.advanceTimersByTime(1);
-  expect(await started).toMatchObject({ ok: false, error });
+  expect(await started).toEqual({ ok: false, error });
 });
 
 test('a start without the host waits 20 s for a drive that hangs, longer while something comes, and again once it answers', async () => {
@@ -382,7 +382,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   }
   expect(services.underWay.has('playbackTransition')).toBe(true);
   vi.advanceTimersByTime(20_000);
-  expect(await started).toMatchObject({ ok: false, error: DRIVE_HANGS });
+  expect(await started).toEqual({ ok: false, error: DRIVE_HANGS });
   // Time alone tries nothing again: each read would keep a thread.
   vi.advanceTimersByTime(60 * 60_000);
   expect(services.preparation.hindrance('v1')).toBe(DRIVE_HANGS);
@@ -397,7 +397,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
     const next = play({ ...wish, command: { type: 'start', generationId } });
     await expect.poll(() => isRead).toBeDefined();
     vi.advanceTimersByTime(longest);
-    expect(await next).toMatchObject({ ok: false, error: DRIVE_HANGS });
+    expect(await next).toEqual({ ok: false, error: DRIVE_HANGS });
   }
   // A service that takes its time is no drive that hangs.
   const { preparation } = services;
@@ -406,7 +406,7 @@ test('a start without the host waits 20 s for a drive that hangs, longer while s
   const online = play({ ...wish, command: { type: 'start', generationId: 'g6' } });
   vi.advanceTimersByTime(6_000);
   answer.reject(new NoConnection('No answer.'));
-  expect(await online).toMatchObject({ ok: false, error: 'No answer.' });
+  expect(await online).toEqual({ ok: false, error: 'No answer.' });
   services.preparation = preparation;
   drive.reject(new Error('The thread has ended.'));
   await expect.poll(() => services.preparation.hindrance('v1')).toBeNull();

@@ -348,10 +348,11 @@ export function createPlaybackStart(
       });
     } catch (error) {
       const answer = failureAnswer(error, COULD_NOT_START, running.reportFault);
+      if (error instanceof StillComing) return { ...answer, preparing: true };
       const isSilent = error instanceof DriveHangs || error instanceof NoConnection;
-      const awaitedId = isSilent ? selectedVersion(running.state, command)?.id : undefined;
-      if (awaitedId !== undefined) return { ...answer, awaitedId };
-      return error instanceof StillComing ? { ...answer, preparing: true } : answer;
+      const awaited = isSilent && selectedVersion(running.state, command);
+      // Only the transport controls go on from here, and a paused song stays on stage.
+      return awaited && transportCurrent && command.type === 'start' ? { ...answer, awaitedId: awaited.id } : answer;
     } finally {
       earlyLoading.end();
       endTransition();

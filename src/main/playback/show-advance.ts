@@ -70,6 +70,7 @@ export function createShowAdvance(ports: ShowAdvancePorts): ShowAdvance {
   let armed = false;
   /** The song that waits for the host's Play. Null as soon as the show goes on by itself. */
   let askedFor: string | null = null;
+  /** The song that he has pressed Play for already. */
   let wished: string | null = null;
   /** The last failure that isn't a song's, and as `performance.now()` the end of the rest after it. */
   let trouble: { readonly sentence: string; readonly until: number } | null = null;

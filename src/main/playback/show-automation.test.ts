@@ -159,7 +159,7 @@ test.each<[string, before: () => unknown, then: () => unknown]>([
   Object.assign(service, { obstacle: SIGN_IN, authorise: () => Promise.reject(new NoConnection('No answer.')) });
   endSong();
   await expect.poll(notices).toEqual([SIGN_IN]);
-  expect(await services.playbackStart.start()).toMatchObject({ ok: false, error: 'No answer.' });
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
   service.obstacle = null;
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect([sung(), services.showAutomation.advances]).toEqual([null, false]);
@@ -222,7 +222,7 @@ test('a song that has to come anew, or whose line is dead, starts by itself once
   await expect.poll(notices).toEqual(['Passed over until the song can start: Bo. No answer.']);
   expect([services.showAutomation.waits, music]).toEqual([true, ['bridge']]);
   // The host’s own Play says what is missing, and leaves the rest to the show.
-  expect(await services.playbackStart.start()).toMatchObject({ ok: false, error: 'No answer.' });
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
   expect(services.showAutomation.advances).toBe(true);
   Object.assign(service, { delay: null, authorise: async () => ({ ended: new AbortController().signal }) });
   await expect.poll(sung).toBe('kit');
@@ -238,7 +238,7 @@ test('the song that the host has pressed Play for stays the next one until he ha
     expect(running.state.stagedRequestId).toBe('kit');
     throw new NoConnection('No answer.');
   };
-  expect(await services.playbackStart.start()).toMatchObject({ ok: false, error: 'No answer.' });
+  expect(await services.playbackStart.start()).toEqual({ ok: false, error: 'No answer.' });
   await expect.poll(sung).toBe('local');
   // Somebody is called at once: there is nothing to bridge.
   expect(music).toEqual([]);

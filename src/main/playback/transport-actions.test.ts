@@ -151,7 +151,7 @@ test.each([
   const pressed = pressInHostWindow();
   await isAsked.promise;
   vi.advanceTimersByTime(10_000);
-  expect(await pressed).toMatchObject(DRIVE_HANGS);
+  expect(await pressed).toEqual({ ...DRIVE_HANGS, awaitedId: 'v2' });
   const sings = () => {
     vi.advanceTimersByTime(250);
     return running.state.playback?.requestId;
@@ -181,7 +181,7 @@ test('Play in mid-song while its drive hangs says so after 10 s, and goes on onc
   const pressed = press();
   await expect.poll(() => isAsked).toBe(true);
   vi.advanceTimersByTime(10_000);
-  expect([await pressed, status()]).toMatchObject([DRIVE_HANGS, 'paused']);
+  expect([await pressed, status()]).toEqual([DRIVE_HANGS, 'paused']);
   drive.resolve();
   expect(await press()).toEqual({ ok: true });
   expect(status()).toBe('playing');

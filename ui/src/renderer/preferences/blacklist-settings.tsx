@@ -57,6 +57,7 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={artist}
+        awaits={artist.trim() === '' ? null : 'Blacklist Artist'}
         onChange={(event) => setArtist(event.target.value)}
         onKeyDown={(event) => addByEnter(event, artist, addArtist)}
       />
@@ -82,6 +83,7 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={songArtist}
+        awaits={songArtist.trim() === '' ? null : 'Blacklist Song'}
         onChange={(event) => setSongArtist(event.target.value)}
         onKeyDown={(event) => addByEnter(event, songTitle, addSong)}
       />
@@ -94,6 +96,7 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={songTitle}
+        awaits={songTitle.trim() === '' ? null : 'Blacklist Song'}
         onChange={(event) => setSongTitle(event.target.value)}
         onKeyDown={(event) => addByEnter(event, songTitle, addSong)}
       />

@@ -302,6 +302,8 @@ test('Enter blacklists what was typed and saves nothing; a second form of a name
   await artist.type('VELDA  quince');
   await page.keyboard.press('Enter');
   await expect.poll(alert).toBe('Duplicate artist blacklist entry: the artist already occurs in the list.');
+  await pressTogether('ControlLeft', 'KeyA');
+  await page.keyboard.press('Backspace');
   await (await control('Song Title')).type('Fog');
   await page.keyboard.press('Enter');
   await control('Remove song blacklist: Unknown Artist — Fog');
@@ -314,6 +316,30 @@ test('Enter blacklists what was typed and saves nothing; a second form of a name
     artistBlacklist: ['Velda Quince'],
     songBlacklist: [{ artist: '', title: 'Fog' }],
   });
+});
+
+test.each([
+  ['ban blacklist', 'Artist to blacklist', 'Blacklist Artist'],
+  ['ban blacklist', 'Song Title', 'Blacklist Song'],
+  ['kj remote', 'New host password', 'Save Host Sign-In'],
+])('what waits for a button of its own isn’t lost by a save (%s): %s', async (words, label, button) => {
+  const { page } = host;
+  await open({});
+  await page.keyboard.type(words);
+  await (await control(label)).type('long enough');
+  await click('Search preferences');
+  await pressTogether('ControlLeft', 'KeyA');
+  await page.keyboard.type('font');
+  await click('Save preferences');
+  const problem = () =>
+    page.$$eval('dialog input[aria-invalid] + span', (lines) => lines.map((line) => line.textContent));
+  await expect.poll(problem).toEqual([`Choose “${button}” first, or clear this field.`]);
+  expect(await focused()).toBe(label);
+  await pressTogether('ControlLeft', 'KeyA');
+  await page.keyboard.press('Backspace');
+  expect(await problem()).toEqual([]);
+  await click('Save preferences');
+  await closed();
 });
 
 test('a program of the host’s own takes the place of ours, and a set-up that fails says why', async () => {

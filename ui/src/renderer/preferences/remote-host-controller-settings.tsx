@@ -15,6 +15,8 @@ interface PlaceDraft {
   readonly port: string;
 }
 
+const SAVE_SIGN_IN = 'Save Host Sign-In';
+
 type Act = (action: () => Promise<RemoteControllerStatus>, done: string) => Promise<boolean>;
 
 /** The page on which the host controls the show from another device. All of it acts at once. */
@@ -76,6 +78,7 @@ export function RemoteHostControllerSettings() {
         autoCapitalize="none"
         spellCheck={false}
         value={username}
+        awaits={['', status?.username].includes(username.trim()) ? null : SAVE_SIGN_IN}
         onChange={(event) => setUsername(event.target.value)}
         onKeyDown={saveByEnter}
       />
@@ -85,13 +88,14 @@ export function RemoteHostControllerSettings() {
         maxLength={256}
         autoComplete="new-password"
         value={password}
+        awaits={password === '' ? null : SAVE_SIGN_IN}
         readOnly={busy}
         onChange={(event) => setPassword(event.target.value)}
         onKeyDown={saveByEnter}
       />
       <ButtonRow>
         <SteadyButton disabled={!canSave} onClick={save}>
-          Save Host Sign-In
+          {SAVE_SIGN_IN}
         </SteadyButton>
         <HelpButton
           label="Host sign-in help"

@@ -1,4 +1,4 @@
-import { type ComponentProps, type FormEvent, type ReactNode, useId, useState } from 'react';
+import { type ComponentProps, type FormEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../../components/class-names.ts';
 import { CheckBox } from '../../components/field.tsx';
 import { HelpButton } from '../../components/help-button.tsx';
@@ -59,10 +59,23 @@ export function SelectRow({ label, help, wide, ...rest }: RowProps & Wide & Comp
   );
 }
 
-/** One line: a text, a number, an address, a time. What it can't hold is said below it when the host saves. */
-export function FieldRow({ label, help, onChange, ...rest }: RowProps & ComponentProps<'input'>) {
+interface FieldRowProps extends RowProps, ComponentProps<'input'> {
+  /** The button that takes what stands in it; null: none has to. */
+  readonly awaits?: string | null;
+}
+
+/**
+ * One line: a text, a number, an address, a time. What it can't hold, or what would be lost, is said below it when the host
+ * saves.
+ */
+export function FieldRow({ label, help, awaits = null, onChange, ...rest }: FieldRowProps) {
   const id = useId();
+  const field = useRef<HTMLInputElement>(null);
   const [problem, setProblem] = useState('');
+  useLayoutEffect(() => {
+    field.current?.setCustomValidity(awaits === null ? '' : `Choose “${awaits}” first, or clear this field.`);
+    setProblem('');
+  }, [awaits]);
   const refuse = (event: FormEvent<HTMLInputElement>) => {
     event.preventDefault();
     setProblem(event.currentTarget.validationMessage);
@@ -70,6 +83,7 @@ export function FieldRow({ label, help, onChange, ...rest }: RowProps & Componen
   return (
     <LabelledRow id={id} label={label} help={help}>
       <input
+        ref={field}
         id={id}
         className={styles.field}
         aria-invalid={problem !== '' || undefined}

@@ -9,7 +9,7 @@ import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
 import { nobodyCalled, PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
-import { SongChoice } from './song-choice.tsx';
+import { isSearchedFor, SongChoice } from './song-choice.tsx';
 
 export function EditRequestDialog({ requestId, close }: OpenDialog<'editRequest'>) {
   const { state } = useHost();
@@ -32,12 +32,17 @@ function RequestForm({ request, close }: RequestFormProps) {
   const performers = usePerformers(request.singerId, request.coSingerId ?? null);
   const { singer, partner } = performers;
   const [versionId, setVersionId] = useState(request.versionId);
+  const [search, setSearch] = useState('');
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
   const cannotSave = saving || !version;
+  /** He has searched for another song: the old one is hardly what he wants to keep. */
+  const isUndecided = version !== undefined && !isSearchedFor(version, search);
+  const [isToDecide, setToDecide] = useState(false);
 
   const save = () => {
     if (cannotSave) return;
+    if (isUndecided) return setToDecide(true);
     const edit = async () => {
       if (!singer) throw nobodyCalled(performers.singerField.value);
       if (!partner) throw nobodyCalled(performers.partnerField.value);
@@ -67,8 +72,12 @@ function RequestForm({ request, close }: RequestFormProps) {
           setVersionId(id);
           performers.setPartner(NO_ENTRY);
         }}
+        search={search}
+        onSearch={setSearch}
       />
-      <DialogButtons problem={problem}>
+      <DialogButtons
+        problem={isToDecide && isUndecided ? 'Choose the replacement track, or clear the search.' : problem}
+      >
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

@@ -241,6 +241,20 @@ test('Enter after the words for another song goes to it, and saves nothing befor
   expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
 });
 
+test('who has searched for another song and saves without choosing it hears so, and keeps nothing wrong', async () => {
+  const { page, load } = host;
+  await load(START);
+  const problem = () => page.$eval('dialog [role=alert]', (line) => line.textContent);
+  await findReplacement('fog');
+  await click('Save request');
+  await expect.poll(problem).toBe('Choose the replacement track, or clear the search.');
+  await click('Ida Pell — Fog');
+  await expect.poll(problem).toBe('');
+  await click('Save request');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+  expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
+});
+
 test('Enter in a steady rhythm gets through: only a press that worked makes the next one wait', async () => {
   const { page, load } = host;
   await load(START);

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useMemo, useRef } from 'react';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { ChoiceList } from '../../components/choice-list.tsx';
 import { TextField } from '../../components/field.tsx';
@@ -11,6 +11,8 @@ export interface SongChoiceProps {
   readonly versionId: string;
   readonly disabled: boolean;
   readonly onChoose: (versionId: string) => void;
+  readonly search: string;
+  readonly onSearch: (text: string) => void;
 }
 
 const ROW_HEIGHT = 32;
@@ -18,11 +20,10 @@ const ROW_HEIGHT = 32;
 const NO_SONG = { id: '', text: 'Choose an available track', key: '' };
 
 /** One song of the whole library. */
-export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoiceProps) {
-  const [search, setSearch] = useState('');
+export function SongChoice({ versions, versionId, disabled, onChoose, search, onSearch }: SongChoiceProps) {
   const songs = useMemo(() => versions.map(songOf), [versions]);
   const isAvailable = useMemo(() => songs.some(({ id }) => id === versionId), [songs, versionId]);
-  const words = search.trim().toLowerCase();
+  const words = wordsOf(search);
   const offered = useMemo(() => {
     const found = words === '' ? songs : songs.filter(({ id, key }) => id === versionId || key.includes(words));
     return isAvailable ? found : [NO_SONG, ...found];
@@ -51,7 +52,7 @@ export function SongChoice({ versions, versionId, disabled, onChoose }: SongChoi
         autoComplete="off"
         value={search}
         disabled={disabled}
-        onChange={(event) => setSearch(event.target.value)}
+        onChange={(event) => onSearch(event.target.value)}
         onKeyDown={goToFound}
       />
       <div className={styles.field} inert={disabled}>
@@ -80,6 +81,11 @@ const SongRow = memo(function SongRow({ text, ...place }: { readonly text: strin
     </Choice>
   );
 });
+
+const wordsOf = (search: string) => search.trim().toLowerCase();
+
+/** True also without a search. */
+export const isSearchedFor = (version: LibraryVersion, search: string) => songOf(version).key.includes(wordsOf(search));
 
 function songOf({ id, title, artist }: LibraryVersion) {
   return { id, text: artist === '' ? title : `${artist} — ${title}`, key: `${artist} ${title}`.toLowerCase() };

@@ -64,6 +64,7 @@ export class PreparationQueue {
   readonly #ports: PreparationPorts;
   readonly #connection: InternetConnection;
   #queued: readonly string[] = [];
+  #requested: ReadonlySet<string> = new Set();
   readonly #wished = new Set<string>();
   #waiting: string[] = [];
   readonly #tried = new Set<string>();
@@ -126,6 +127,12 @@ export class PreparationQueue {
   hasGivenUp(versionId: string): boolean {
     const failure = this.#failures.get(versionId);
     return failure !== undefined && !failure.progress.comesAgain && !this.#unreached.has(versionId);
+  }
+
+  /** All songs that wait in the show's queue now, also those that are here. Who asks for one anew gets a try of his own. */
+  forgiveNewcomers(versionIds: readonly string[]): void {
+    for (const id of versionIds) if (!this.#requested.has(id) && this.hasGivenUp(id)) this.forget(id);
+    this.#requested = new Set(versionIds);
   }
 
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */

@@ -112,6 +112,29 @@ test('once the service gives a song that it had denied, the others are tried aga
   expect(hindrances()).toEqual([null, null, DENIED, null]);
 });
 
+test('a song that has failed for one singer is asked for anew with the next, but not while the first one waits', async () => {
+  let asked = 0;
+  const songs = preparedBy(
+    songsOf({
+      async offerOf() {
+        asked += 1;
+        throw new Refusal('Not with this account.');
+      },
+    }),
+  );
+  queue('1');
+  await songs.idle();
+  queue('2');
+  await songs.idle();
+  expect(asked).toBe(2);
+  trial.running.perform({ type: 'removeRequest', requestId: '1' }, 'host');
+  trial.services.preparation.followQueue();
+  trial.running.perform({ type: 'request', requestId: 'later', singerId: null, versionId: '1' }, 'host');
+  trial.services.preparation.followQueue();
+  await songs.idle();
+  expect(asked).toBe(3);
+});
+
 test('while a service is silent, nobody is named as the next whose song is one of its own', async () => {
   const lost = new Refusal('No answer.', { cause: new ServiceError('unreachable') });
   let answers = true;

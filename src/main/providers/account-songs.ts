@@ -203,6 +203,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   follow(versionIds: readonly string[]): void {
     const { active } = this.#queue;
     if (active !== null && !this.#sourceOf(active)) this.#unwanted.abort();
+    this.#queue.forgiveNewcomers(versionIds);
     // Also those that are here: once with each sign-in they are compared with what the service has.
     const wanted = this.#account.signIn?.mayPlay ? versionIds : [];
     for (const id of wanted) {

@@ -290,6 +290,20 @@ test('a lost video comes again by itself', async () => {
   expect(existsSync(String(trial.running.store.media('good')?.path))).toBe(true);
 });
 
+test('a video that has failed for one singer is fetched for the next', async () => {
+  addVideo('text');
+  request('text');
+  await supplier.idle();
+  addVideo('good');
+  request('good');
+  await supplier.idle();
+  expect(timesBegun()).toBe(2);
+  trial.running.perform({ type: 'removeRequest', requestId: 'r-text' }, 'host');
+  trial.running.perform({ type: 'request', requestId: 'later', singerId: null, versionId: 'text' }, 'host');
+  await supplier.idle();
+  expect(timesBegun()).toBe(3);
+});
+
 test('a song that gets another file meanwhile keeps that one', async () => {
   addVideo('good');
   const own = { id: 'good', path: join(trial.running.profileFolder, 'own.mp4'), fingerprint: 'f'.repeat(64) };

@@ -101,21 +101,27 @@ test('in a room that never rests the host hears of it', async () => {
   expect({ notice, pressed }).toEqual({ notice: SHOW_CHANGED, pressed: [] });
 });
 
-test.each<[string, Press, Partial<ControllerShowView>]>([
-  ['the next song plays', { action: 'skip' }, { playback: { ...item('next'), status: 'playing' } }],
-  ['the song was paused', { action: 'play-pause' }, { playback: { ...item('now'), status: 'paused' } }],
-  ['the song is over', { action: 'stop' }, { playback: null }],
-  [
-    'the request is another song',
-    { action: 'approve', requestId: 'wish' },
-    { pending: [{ ...item('wish'), title: 'B' }] },
-  ],
-  ['the request is gone', { action: 'decline', requestId: 'wish' }, { pending: [item('other')] }],
-  ['another show is on', { action: 'skip' }, { showId: 'other' }],
-])('nothing is done that the host didn’t mean: %s', async (_, press, patch) => {
+const isPlaying = (id: string) => ({ playback: { ...item(id), status: 'playing' } }) as const;
+const APPROVE = { action: 'approve', requestId: 'wish' } as const;
+const DECLINE = { action: 'decline', requestId: 'wish' } as const;
+
+// Another host may have done it, or this one: when a connection breaks, the browser sends the press twice.
+test.each<[string, Press, Partial<ControllerShowView>, end: string]>([
+  ['the next song plays', { action: 'skip' }, isPlaying('next'), 'Updated.'],
+  ['the song was paused', { action: 'play-pause' }, { playback: { ...item('now'), status: 'paused' } }, 'Updated.'],
+  ['the song is over', { action: 'stop' }, { playback: null }, 'Updated.'],
+  ['the song to stop is over, and another one plays', { action: 'stop' }, isPlaying('next'), SHOW_CHANGED],
+  ['the song to pause is over', { action: 'play-pause' }, { playback: null }, SHOW_CHANGED],
+  ['the request is another song', APPROVE, { pending: [{ ...item('wish'), title: 'B' }] }, SHOW_CHANGED],
+  ['the request is accepted', APPROVE, { upcoming: [item('wish')], pending: [] }, 'Updated.'],
+  ['the request to accept is gone', APPROVE, { pending: [item('other')] }, SHOW_CHANGED],
+  ['the request is gone', DECLINE, { pending: [item('other')] }, 'Updated.'],
+  ['the request to decline is accepted', DECLINE, { upcoming: [item('wish')], pending: [] }, SHOW_CHANGED],
+  ['another show is on', { action: 'skip' }, { showId: 'other' }, SHOW_CHANGED],
+])('nothing is done that the host didn’t mean: %s', async (_, press, patch, end) => {
   change(patch);
   await controller.press(press);
-  expect({ notice, pressed, seen }).toEqual({ notice: SHOW_CHANGED, pressed: [], seen: show });
+  expect({ notice, pressed, seen }).toEqual({ notice: end, pressed: [], seen: show });
 });
 
 test('"Play Next" means the song that is next', async () => {
@@ -125,8 +131,11 @@ test('"Play Next" means the song that is next', async () => {
   await controller.press({ action: 'play-pause' });
   change({ upcoming: [item('other')] });
   await controller.press({ action: 'play-pause' });
-  expect(pressed).toHaveLength(1);
   expect(notice).toBe(SHOW_CHANGED);
+  change(isPlaying('other'));
+  await controller.press({ action: 'play-pause' });
+  expect(notice).toBe('Updated.');
+  expect(pressed).toHaveLength(1);
 });
 
 test('a connection comes back by itself, a session doesn’t', async () => {

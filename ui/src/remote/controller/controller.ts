@@ -1,7 +1,7 @@
 import { type ControllerShowView, SHOW_CHANGED } from '../../../../src/remote/host-controller.ts';
 import { isRecord } from '../../../../src/shared/record.ts';
 import { ControllerRequestError, type controllerRequest } from './controller-request.ts';
-import { isStillMeant, type Press } from './meant.ts';
+import { hasComeAbout, isStillMeant, type Press } from './meant.ts';
 
 /** "waiting": it may pass by itself. "failed": the host has to do something. */
 export type Tone = 'plain' | 'waiting' | 'failed';
@@ -99,6 +99,7 @@ export class Controller {
         const hasChanged = error instanceof ControllerRequestError && error.message === SHOW_CHANGED;
         if (!hasChanged || attempt === MOST_ATTEMPTS) throw error;
         const now = await this.#look(token);
+        if (hasComeAbout(press, seen, now)) return 'applied';
         if (!isStillMeant(press, seen, now)) throw error;
         ({ showId, epoch, revision } = now);
       }

@@ -9,9 +9,12 @@ import type {
 export type Press =
   { readonly action: TransportAction } | { readonly action: ModerationAction; readonly requestId: string };
 
+const isSameShow = (one: ControllerShowView, other: ControllerShowView) =>
+  one.showId === other.showId && one.epoch === other.epoch;
+
 /** The show has changed since the host pressed, but not what he pressed for. */
 export function isStillMeant(press: Press, seen: ControllerShowView, now: ControllerShowView): boolean {
-  if (seen.showId !== now.showId || seen.epoch !== now.epoch) return false;
+  if (!isSameShow(seen, now)) return false;
   if ('requestId' in press) {
     const isPressed = ({ id }: ControllerItem) => id === press.requestId;
     return isSameItem(seen.pending.find(isPressed), now.pending.find(isPressed));
@@ -20,6 +23,28 @@ export function isStillMeant(press: Press, seen: ControllerShowView, now: Contro
     return seen.playback?.status === now.playback?.status && isSameItem(seen.playback, now.playback);
   }
   return isSameItem(seen.upcoming[0], now.upcoming[0]);
+}
+
+/** What the host has pressed for is so by now. When a connection breaks, the browser may have sent the press twice. */
+export function hasComeAbout(press: Press, seen: ControllerShowView, now: ControllerShowView): boolean {
+  if (!isSameShow(seen, now)) return false;
+  switch (press.action) {
+    case 'play-pause': {
+      const { id } = seen.playback ?? seen.upcoming[0] ?? {};
+      return (
+        now.playback?.id === id && now.playback?.status === (seen.playback?.status === 'playing' ? 'paused' : 'playing')
+      );
+    }
+    case 'stop':
+      return now.playback === null;
+    case 'skip':
+      return now.playback?.id !== seen.playback?.id;
+    default: {
+      const isPressed = (item: ControllerItem | null) => item?.id === press.requestId;
+      const isAccepted = [now.playback, ...now.upcoming].some(isPressed);
+      return !now.pending.some(isPressed) && isAccepted === (press.action === 'approve');
+    }
+  }
 }
 
 export function isSameItem(one: ControllerItem | null | undefined, other: ControllerItem | null | undefined): boolean {

@@ -13,8 +13,6 @@ export type HostActionResult =
       readonly preparing?: boolean;
       /** Epoch milliseconds: by then what was in the way has passed. */
       readonly passesAtMs?: number;
-      /** The song that was to play, and nothing comes of it. Whoever can sing next may begin. */
-      readonly awaitedId?: string;
       readonly versionId?: string;
     };
 

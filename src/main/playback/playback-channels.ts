@@ -29,9 +29,8 @@ export function playbackAnswers({
     async playPause(meansPlay) {
       const answer = await transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null);
       if (answer.ok || meansPlay === false) return answer;
-      // Only this window says why he has to wait. Elsewhere a Play that was refused starts nothing.
-      const { passesAtMs, awaitedId = null } = answer;
-      if (passesAtMs !== undefined || awaitedId !== null) showAutomation.startWhenPossible(awaitedId);
+      // Only this window says why he has to wait: elsewhere a Play in the pause starts nothing.
+      if (answer.passesAtMs !== undefined) showAutomation.startAfterPause();
       return answer;
     },
     playSongNow: (song) =>

@@ -335,6 +335,8 @@ export function createPlaybackStart(
     const refusal = playableRefusal(running, services, command);
     if (refusal) return refusal;
 
+    /** The song that was waited for in vain. */
+    let awaited: LibraryVersion | undefined;
     showAutomation.cancelBumper();
     const hadFullQueue = queueOnSingerDisplay(running, services);
     const endTransition = underWay.begin('playbackTransition');
@@ -350,14 +352,15 @@ export function createPlaybackStart(
       const answer = failureAnswer(error, COULD_NOT_START, running.reportFault);
       if (error instanceof StillComing) return { ...answer, preparing: true };
       const isSilent = error instanceof DriveHangs || error instanceof NoConnection;
-      const awaited = isSilent && selectedVersion(running.state, command);
-      // Only the transport controls go on from here, and a paused song stays on stage.
-      return awaited && transportCurrent && command.type === 'start' ? { ...answer, awaitedId: awaited.id } : answer;
+      // Only after the transport controls others are called, and a paused song stays on stage.
+      if (isSilent && transportCurrent && command.type === 'start') awaited = selectedVersion(running.state, command);
+      return answer;
     } finally {
       earlyLoading.end();
       endTransition();
       if (hadFullQueue && !running.state.playback) running.publishDisplay();
       bumperMusic.publish();
+      if (awaited) showAutomation.startAnother(awaited.id);
     }
   };
 

@@ -134,6 +134,24 @@ test('with nobody left who can sing, the host is asked, and music may play', asy
   expect([trial.services.showAutomation.advances, music]).toEqual([false, ['bridge']]);
 });
 
+test.each([true, false])(
+  'after a Play that waits in vain music plays while nobody is called: automatic start %s',
+  async (autoAdvance) => {
+    const { running, services, perform } = trial;
+    running.writeSettings({ ...running.settings, autoAdvance });
+    await services.executeHostCommand({ type: 'stop' }, false);
+    perform({ type: 'removeRequest', requestId: 'r1' });
+    service.authorise = async () => {
+      service.delay = 'No answer.';
+      throw new NoConnection(service.delay);
+    };
+    const command = { type: 'start', generationId: 'g2' } as const;
+    const wish = { command, recovery: null, opening: null, transportCurrent: () => true, automaticCurrent: null };
+    expect(await services.playbackStart.play(wish)).toEqual({ ok: false, error: 'No answer.' });
+    expect([sung(), music]).toEqual([null, ['bridge']]);
+  },
+);
+
 const comeBack = { type: 'setSingerAvailability', singerId: 'Cem', minutes: 0 } as const;
 
 test.each<[string, before: () => unknown, then: () => unknown]>([

@@ -40,11 +40,13 @@ export interface ShowAutomation {
   cancelAdvance(): void;
   /** Cancels it without the host's wish: he reads what happened, and that the next song now waits for him. */
   interruptAdvance(cause: string): void;
+  /** The host wants the next song, and only the pause is in its way: it starts after it, also where it waited for him. */
+  startAfterPause(): void;
   /**
-   * The host has pressed Play, and knows why no song starts yet: one does as soon as it can, also where it waited for him.
-   * `awaitedId`: nothing comes of this one. Null: only the pause is in the way.
+   * The host has pressed Play, and nothing comes of this song: whoever can sing next is called as soon as the automatic
+   * advance is released. Where nobody can, it begins once it comes.
    */
-  startWhenPossible(awaitedId: string | null): void;
+  startAnother(awaitedId: string): void;
   /** The automatic advance starts nothing until it is released as often. */
   holdAdvance(): void;
   releaseAdvance(): void;
@@ -298,13 +300,19 @@ export function createShowAutomation(
       if (!wasComing || running.shuttingDown) return;
       running.showNotice(`${cause} The next song won’t start by itself: press Play when you are ready.`, 'error');
     },
-    startWhenPossible(awaitedId) {
-      if (advance.armed && awaitedId === null) return;
-      advance.arm(awaitedId);
+    startAfterPause() {
+      if (advance.armed) return;
+      advance.arm();
       if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
       void services.bumperMusic.setOutputAvailable(true);
       bridgeUnlessReady();
+    },
+    startAnother(awaitedId) {
+      advance.arm(awaitedId);
+      void services.bumperMusic.setOutputAvailable(true);
+      // Without an automatic start nobody is called.
+      if (!advance.armed) services.bumperMusic.bridgeWait();
     },
     holdAdvance() {
       advance.hold();

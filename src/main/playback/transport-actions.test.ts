@@ -148,10 +148,10 @@ test.each([
   onTestFinished(() => void vi.useRealTimers());
   trial.perform({ type: 'skip', generationId: running.state.playback?.generationId ?? '', confirmed: true });
   if (isStopped) await execute({ type: 'stop' }, false);
-  const pressed = pressInHostWindow();
+  const pressed = press();
   await isAsked.promise;
   vi.advanceTimersByTime(10_000);
-  expect(await pressed).toEqual({ ...DRIVE_HANGS, awaitedId: 'v2' });
+  expect(await pressed).toEqual(DRIVE_HANGS);
   const sings = () => {
     vi.advanceTimersByTime(250);
     return running.state.playback?.requestId;

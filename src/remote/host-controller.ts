@@ -34,6 +34,9 @@ export type ControllerResult = 'applied' | 'preparing' | 'unavailable';
 /** The refusal after which the controller looks again. */
 export const SHOW_CHANGED = 'The show changed. Review the current state and try again.';
 
+/** The refusal of a press while another one, or the same, is still carried out. */
+export const IN_PROGRESS = 'A controller action is in progress.';
+
 const ID = /^[\w:-]{1,160}$/;
 const SHARED_KEYS = ['action', 'showId', 'epoch', 'revision'];
 

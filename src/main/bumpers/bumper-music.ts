@@ -49,6 +49,8 @@ export interface BumperMusic {
   songSilenced(generation: string): void;
   /** The next song could not start, and the room is silent: music may play until one can, unless the host has stopped it. */
   bridgeWait(): void;
+  /** The host wants the show to go on: music that he has stopped may come back before another song has ended. */
+  mayReturn(): void;
   /** What has not started by itself yet doesn't start any more. */
   cancelAutomatic(): void;
   /** The host wants this track. Fails with its sentence. */
@@ -263,6 +265,10 @@ export function createBumperMusic(
     },
     songSilenced: (generation) => void automatic.songSilenced(generation),
     bridgeWait,
+    mayReturn() {
+      isSwitchedOff = false;
+      void controller.setOutputAvailable(true);
+    },
     cancelAutomatic() {
       isBridgeDue = false;
       automatic.cancel();

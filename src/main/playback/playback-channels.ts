@@ -29,7 +29,7 @@ export function playbackAnswers({
     async playPause(meansPlay) {
       const answer = await transportActions.playPause(() => true, typeof meansPlay === 'boolean' ? meansPlay : null);
       if (answer.ok || meansPlay === false) return answer;
-      // Only this window says why he has to wait: elsewhere a Play in the pause starts nothing.
+      // Pressed elsewhere in the pause, Play starts nothing.
       if (answer.passesAtMs !== undefined) showAutomation.startAfterPause();
       return answer;
     },

@@ -310,7 +310,7 @@ export function createShowAutomation(
     },
     startAnother(awaitedId) {
       advance.arm(awaitedId);
-      void services.bumperMusic.setOutputAvailable(true);
+      services.bumperMusic.mayReturn();
       // Without an automatic start nobody is called.
       if (!advance.armed) services.bumperMusic.bridgeWait();
     },

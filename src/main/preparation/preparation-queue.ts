@@ -64,7 +64,6 @@ export class PreparationQueue {
   readonly #ports: PreparationPorts;
   readonly #connection: InternetConnection;
   #queued: readonly string[] = [];
-  #requested: ReadonlySet<string> = new Set();
   readonly #wished = new Set<string>();
   #waiting: string[] = [];
   readonly #tried = new Set<string>();
@@ -129,10 +128,9 @@ export class PreparationQueue {
     return failure !== undefined && !failure.progress.comesAgain && !this.#unreached.has(versionId);
   }
 
-  /** All songs that wait in the show's queue now, also those that are here. Who asks for one anew gets a try of his own. */
-  forgiveNewcomers(versionIds: readonly string[]): void {
-    for (const id of versionIds) if (!this.#requested.has(id) && this.hasGivenUp(id)) this.forget(id);
-    this.#requested = new Set(versionIds);
+  /** Somebody has just asked for these: an older failure, of which he knows nothing, doesn't keep them away. */
+  forgive(versionIds: Iterable<string>): void {
+    for (const id of versionIds) if (this.#failures.has(id)) this.forget(id);
   }
 
   /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */

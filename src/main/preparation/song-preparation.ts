@@ -119,6 +119,8 @@ export function createSongPreparation(
   let isTelling = false;
   /** What decided on the songs to come after the last change. Null: there was none, and the start tells the suppliers. */
   let basis: readonly unknown[] | null = null;
+  /** The song of each request that the suppliers have heard of, also where the show doesn't allow it. */
+  let followed: ReadonlyMap<string, string> = new Map();
 
   const supplierOf = ({ source }: LibraryVersion) => (source ? suppliers[source.provider] : localSongs);
   const pathOf = (versionId: string) => {
@@ -241,12 +243,17 @@ export function createSongPreparation(
 
   const followQueue = () => {
     const { state, settings } = running;
-    const queued = orderedFuture(state, settings.rotationMode, Date.now())
+    const order = orderedFuture(state, settings.rotationMode, Date.now());
+    const before = followed;
+    followed = new Map(order.map(({ id, versionId }) => [id, versionId]));
+    const asked = order.filter(({ id, versionId }) => before.get(id) !== versionId);
+    const newcomers = new Set(asked.map(({ versionId }) => versionId));
+    const queued = order
       .filter(({ versionId }) => isVersionAllowed(state, versionId, settings))
       .flatMap(({ versionId }) => byId.find(state.versions, versionId) ?? []);
     for (const [provider, supplier] of Object.entries(suppliers)) {
       const own = queued.filter(({ source }) => source?.provider === provider).map(({ id }) => id);
-      supplier.follow([...new Set(own)]);
+      supplier.follow([...new Set(own)], newcomers);
     }
   };
 

@@ -60,8 +60,11 @@ export interface SongSupplier {
   authorise(version: LibraryVersion, signal: AbortSignal, isRead?: IsRead): Promise<PlayingRight | null>;
   /** Of a requested song that isn't here; the same object while nothing changed. Null: there is nothing to tell. */
   progress(versionId: string): SongProgress | null;
-  /** The songs of this source that wait in the queue, in their order, whether they are here or not. */
-  follow(versionIds: readonly string[]): void;
+  /**
+   * The songs of this source that wait in the queue, in their order, whether they are here or not. `newcomers`: songs that
+   * somebody has asked for since the last time.
+   */
+  follow(versionIds: readonly string[], newcomers: ReadonlySet<string>): void;
 }
 
 /** This build doesn't know where the service is. */

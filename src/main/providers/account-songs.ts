@@ -200,10 +200,10 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     return this.#isSilent && progress.failure === null ? stuck(progress) : progress;
   }
 
-  follow(versionIds: readonly string[]): void {
+  follow(versionIds: readonly string[], newcomers: ReadonlySet<string>): void {
     const { active } = this.#queue;
     if (active !== null && !this.#sourceOf(active)) this.#unwanted.abort();
-    this.#queue.forgiveNewcomers(versionIds);
+    this.#queue.forgive(newcomers);
     // Also those that are here: once with each sign-in they are compared with what the service has.
     const wanted = this.#account.signIn?.mayPlay ? versionIds : [];
     for (const id of wanted) {

@@ -3,6 +3,7 @@ import {
   type ControllerCommand,
   type ControllerResult,
   type ControllerShowView,
+  IN_PROGRESS,
   SHOW_CHANGED,
 } from '../../../remote/host-controller.ts';
 import { inTurn } from '../../../shared/in-turn.ts';
@@ -108,7 +109,7 @@ export class ControllerSessions {
     if (command.showId !== showId || command.epoch !== epoch || command.revision !== revision) {
       return refuse(409, SHOW_CHANGED);
     }
-    if (this.#isApplying) return refuse(409, 'A controller action is in progress.');
+    if (this.#isApplying) return refuse(409, IN_PROGRESS);
     this.#isApplying = true;
     try {
       const result = await this.#authority.apply(command, isAuthorized);

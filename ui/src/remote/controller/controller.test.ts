@@ -23,6 +23,9 @@ let show: ControllerShowView;
 /** What happens in the room each time somebody looks or presses. */
 let happens: () => void;
 let pressed: ControllerCommand[];
+/** What it takes to do what was pressed. */
+let work: () => Promise<void>;
+let losesAnswer: boolean;
 let isReachable: boolean;
 let notice: string;
 let seen: ControllerShowView | 'form' | 'old';
@@ -32,6 +35,8 @@ beforeEach(async () => {
   show = SHOW;
   happens = () => {};
   pressed = [];
+  work = async () => {};
+  losesAnswer = false;
   isReachable = true;
   const room = new ControllerSessions(
     {
@@ -41,6 +46,7 @@ beforeEach(async () => {
       },
       async apply(command) {
         pressed.push(command);
+        await work();
         return 'applied';
       },
     },
@@ -50,6 +56,10 @@ beforeEach(async () => {
   const request: typeof controllerRequest = async (operation, body, token) => {
     if (!isReachable) throw new TypeError('Failed to fetch');
     const call = { operation, token, address: 'phone', ...(operation === 'command' ? { command: body } : body) };
+    if (losesAnswer && operation === 'command') {
+      losesAnswer = false;
+      void room.answer(call as never);
+    }
     const reply = await room.answer(call as never);
     if (reply.status === 200) return reply.body;
     throw new ControllerRequestError(reply.status, (reply.body as { readonly error: string }).error);
@@ -109,8 +119,9 @@ const DECLINE = { action: 'decline', requestId: 'wish' } as const;
 test.each<[string, Press, Partial<ControllerShowView>, end: string]>([
   ['the next song plays', { action: 'skip' }, isPlaying('next'), 'Updated.'],
   ['the song was paused', { action: 'play-pause' }, { playback: { ...item('now'), status: 'paused' } }, 'Updated.'],
-  ['the song is over', { action: 'stop' }, { playback: null }, 'Updated.'],
-  ['the song to stop is over, and another one plays', { action: 'stop' }, isPlaying('next'), SHOW_CHANGED],
+  ['the song was stopped', { action: 'stop' }, { playback: null, upcoming: [item('now')] }, 'Updated.'],
+  ['the song to stop is over, and the next one may begin', { action: 'stop' }, { playback: null }, SHOW_CHANGED],
+  ['the song to skip was stopped', { action: 'skip' }, { playback: null, upcoming: [item('now')] }, SHOW_CHANGED],
   ['the song to pause is over', { action: 'play-pause' }, { playback: null }, SHOW_CHANGED],
   ['the request is another song', APPROVE, { pending: [{ ...item('wish'), title: 'B' }] }, SHOW_CHANGED],
   ['the request is accepted', APPROVE, { upcoming: [item('wish')], pending: [] }, 'Updated.'],
@@ -122,6 +133,18 @@ test.each<[string, Press, Partial<ControllerShowView>, end: string]>([
   change(patch);
   await controller.press(press);
   expect({ notice, pressed, seen }).toEqual({ notice: end, pressed: [], seen: show });
+});
+
+test('a song that still begins when the browser sends the press again begins once, and the host reads so', async () => {
+  change({ playback: null });
+  await controller.poll();
+  work = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    change(isPlaying('next'));
+  };
+  losesAnswer = true;
+  await controller.press({ action: 'play-pause' });
+  expect([notice, pressed.length]).toEqual(['Updated.', 1]);
 });
 
 test('"Play Next" means the song that is next', async () => {

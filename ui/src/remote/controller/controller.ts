@@ -1,4 +1,4 @@
-import { type ControllerShowView, SHOW_CHANGED } from '../../../../src/remote/host-controller.ts';
+import { type ControllerShowView, IN_PROGRESS, SHOW_CHANGED } from '../../../../src/remote/host-controller.ts';
 import { isRecord } from '../../../../src/shared/record.ts';
 import { ControllerRequestError, type controllerRequest } from './controller-request.ts';
 import { hasComeAbout, isStillMeant, type Press } from './meant.ts';
@@ -19,6 +19,8 @@ export interface ControllerScreen {
 
 /** In a full room the show changes several times a second. */
 const MOST_ATTEMPTS = 8;
+/** A song takes a moment to begin. */
+const PATIENCE_MS = 250;
 
 const SESSION_ENDED = 'Your controller session ended. Sign in again.';
 
@@ -96,8 +98,12 @@ export class Controller {
         const answer = await this.#request('command', { ...press, showId, epoch, revision }, token);
         return isRecord(answer) ? answer.result : null;
       } catch (error) {
-        const hasChanged = error instanceof ControllerRequestError && error.message === SHOW_CHANGED;
-        if (!hasChanged || attempt === MOST_ATTEMPTS) throw error;
+        const reason = error instanceof ControllerRequestError ? error.message : '';
+        if (![SHOW_CHANGED, IN_PROGRESS].includes(reason) || attempt === MOST_ATTEMPTS) throw error;
+        if (reason === IN_PROGRESS) {
+          await new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
+          continue;
+        }
         const now = await this.#look(token);
         if (hasComeAbout(press, seen, now)) return 'applied';
         if (!isStillMeant(press, seen, now)) throw error;

@@ -36,9 +36,11 @@ export function hasComeAbout(press: Press, seen: ControllerShowView, now: Contro
       );
     }
     case 'stop':
-      return now.playback === null;
-    case 'skip':
-      return now.playback?.id !== seen.playback?.id;
+    case 'skip': {
+      const isStopped = (item: ControllerItem | null) => item?.id === seen.playback?.id;
+      // Whoever was stopped waits for his turn again.
+      return !isStopped(now.playback) && now.upcoming.some(isStopped) === (press.action === 'stop');
+    }
     default: {
       const isPressed = (item: ControllerItem | null) => item?.id === press.requestId;
       const isAccepted = [now.playback, ...now.upcoming].some(isPressed);

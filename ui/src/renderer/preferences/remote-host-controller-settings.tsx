@@ -78,7 +78,7 @@ export function RemoteHostControllerSettings() {
         autoCapitalize="none"
         spellCheck={false}
         value={username}
-        awaits={['', status?.username].includes(username.trim()) ? null : SAVE_SIGN_IN}
+        awaits={busy || ['', status?.username].includes(username.trim()) ? null : SAVE_SIGN_IN}
         onChange={(event) => setUsername(event.target.value)}
         onKeyDown={saveByEnter}
       />

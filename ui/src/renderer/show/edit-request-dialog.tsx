@@ -36,13 +36,13 @@ function RequestForm({ request, close }: RequestFormProps) {
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
   const cannotSave = saving || !version;
-  /** He has searched for another song: the old one is hardly what he wants to keep. */
-  const isUndecided = version !== undefined && !isSearchedFor(version, search);
-  const [isToDecide, setToDecide] = useState(false);
+  /** He has searched for another song, and saved without choosing it. */
+  const [isToChoose, setToChoose] = useState(false);
 
   const save = () => {
     if (cannotSave) return;
-    if (isUndecided) return setToDecide(true);
+    const isChosen = versionId !== request.versionId && isSearchedFor(version, search);
+    if (search.trim() !== '' && !isChosen) return setToChoose(true);
     const edit = async () => {
       if (!singer) throw nobodyCalled(performers.singerField.value);
       if (!partner) throw nobodyCalled(performers.partnerField.value);
@@ -70,14 +70,16 @@ function RequestForm({ request, close }: RequestFormProps) {
         disabled={saving}
         onChoose={(id) => {
           setVersionId(id);
+          setToChoose(false);
           performers.setPartner(NO_ENTRY);
         }}
         search={search}
-        onSearch={setSearch}
+        onSearch={(text) => {
+          setSearch(text);
+          setToChoose(false);
+        }}
       />
-      <DialogButtons
-        problem={isToDecide && isUndecided ? 'Choose the replacement track, or clear the search.' : problem}
-      >
+      <DialogButtons problem={isToChoose ? 'Choose the replacement track, or clear the search.' : problem}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

@@ -241,18 +241,23 @@ test('Enter after the words for another song goes to it, and saves nothing befor
   expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
 });
 
-test('who has searched for another song and saves without choosing it hears so, and keeps nothing wrong', async () => {
+test.each([
+  ['fog', 'Ida Pell — ', 'Fog'],
+  ['postmen', 'The Unhurried Postmen — ', 'Bright Side of the Allotment'],
+])('who searches for another song and saves without choosing one hears so: %s', async (words, artist, title) => {
   const { page, load } = host;
   await load(START);
+  const song = () => page.$eval('aside [data-row="1"] span[dir=auto]', (line) => line.textContent);
   const problem = () => page.$eval('dialog [role=alert]', (line) => line.textContent);
-  await findReplacement('fog');
+  expect(await song()).toBe('Seventeen Umbrellas');
+  await findReplacement(words);
   await click('Save request');
   await expect.poll(problem).toBe('Choose the replacement track, or clear the search.');
-  await click('Ida Pell — Fog');
+  await click(artist + title);
   await expect.poll(problem).toBe('');
   await click('Save request');
   await page.waitForFunction(() => !document.querySelector('dialog'));
-  expect(await page.$eval('aside [data-row="1"] span[dir=auto]', (title) => title.textContent)).toBe('Fog');
+  expect(await song()).toBe(title);
 });
 
 test('Enter in a steady rhythm gets through: only a press that worked makes the next one wait', async () => {

@@ -290,15 +290,18 @@ test('a lost video comes again by itself', async () => {
   expect(existsSync(String(trial.running.store.media('good')?.path))).toBe(true);
 });
 
-test('a video that has failed for one singer is fetched for the next', async () => {
+test('a video that has failed for one singer is fetched anew for the next, and not before he asks', async () => {
+  const { policy } = trial.running.state;
   addVideo('text');
   request('text');
   await supplier.idle();
+  for (const excludeVersionIds of [['text'], []]) {
+    trial.running.perform({ type: 'setPolicy', policy: { ...policy, excludeVersionIds } }, 'host');
+  }
   addVideo('good');
   request('good');
   await supplier.idle();
   expect(timesBegun()).toBe(2);
-  trial.running.perform({ type: 'removeRequest', requestId: 'r-text' }, 'host');
   trial.running.perform({ type: 'request', requestId: 'later', singerId: null, versionId: 'text' }, 'host');
   await supplier.idle();
   expect(timesBegun()).toBe(3);

@@ -119,13 +119,13 @@ export class VideoSupplier implements SongSupplier {
     return this.queue.progress(versionId);
   }
 
-  follow(versionIds: readonly string[]): void {
+  follow(versionIds: readonly string[], newcomers: ReadonlySet<string>): void {
     const { preparation } = this.#services;
     const { active } = this.queue;
     if (active !== null && !this.#find(active)) this.#download?.end.abort(WITHDRAWN);
     const isThere = (id: string, place: number) =>
       place < LOOKED_AT ? preparation.isHere(id) : preparation.isReady(id);
-    this.queue.forgiveNewcomers(versionIds);
+    this.queue.forgive(newcomers);
     const missing = versionIds.filter((id, place) => !isThere(id, place));
     // It had come in this run, and its file is gone since then.
     for (const id of missing) if (this.queue.failureOf(id) === null) this.queue.forget(id);

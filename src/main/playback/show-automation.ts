@@ -305,7 +305,7 @@ export function createShowAutomation(
       advance.arm();
       if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
-      void services.bumperMusic.setOutputAvailable(true);
+      services.bumperMusic.mayReturn();
       bridgeUnlessReady();
     },
     startAnother(awaitedId) {

@@ -12,6 +12,8 @@ import { BlacklistEntries } from './blacklist-entries.tsx';
 import { usePreferences } from './preferences-context.ts';
 import { ButtonRow, FieldRow } from './rows.tsx';
 
+const ADD_SONG = 'Choose “Blacklist Song”';
+
 /** What nobody may find or sing here, whichever source has it. */
 export function BlacklistSettings() {
   const { draft, change } = usePreferences();
@@ -20,6 +22,8 @@ export function BlacklistSettings() {
   const [songArtist, setSongArtist] = useState('');
   const [songTitle, setSongTitle] = useState('');
   const [problem, setProblem] = useState({ artist: '', song: '' });
+
+  const hasTitle = songTitle.trim() !== '';
 
   const add = (what: 'artist' | 'song', parse: () => Partial<Settings>, clear: () => void) => {
     try {
@@ -57,7 +61,7 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={artist}
-        awaits={artist.trim() === '' ? null : 'Blacklist Artist'}
+        awaits={artist.trim() === '' ? null : 'Choose “Blacklist Artist”'}
         onChange={(event) => setArtist(event.target.value)}
         onKeyDown={(event) => addByEnter(event, artist, addArtist)}
       />
@@ -83,7 +87,7 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={songArtist}
-        awaits={songArtist.trim() === '' ? null : 'Blacklist Song'}
+        awaits={songArtist.trim() === '' ? null : hasTitle ? ADD_SONG : 'Enter the song title'}
         onChange={(event) => setSongArtist(event.target.value)}
         onKeyDown={(event) => addByEnter(event, songTitle, addSong)}
       />
@@ -96,12 +100,12 @@ export function BlacklistSettings() {
         dir="auto"
         maxLength={MAX_BLACKLIST_TEXT}
         value={songTitle}
-        awaits={songTitle.trim() === '' ? null : 'Blacklist Song'}
+        awaits={hasTitle ? ADD_SONG : null}
         onChange={(event) => setSongTitle(event.target.value)}
         onKeyDown={(event) => addByEnter(event, songTitle, addSong)}
       />
       <ButtonRow>
-        <SteadyButton disabled={songTitle.trim() === ''} onClick={addSong}>
+        <SteadyButton disabled={!hasTitle} onClick={addSong}>
           Blacklist Song
         </SteadyButton>
       </ButtonRow>

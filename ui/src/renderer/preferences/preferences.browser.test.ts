@@ -319,21 +319,23 @@ test('Enter blacklists what was typed and saves nothing; a second form of a name
 });
 
 test.each([
-  ['ban blacklist', 'Artist to blacklist', 'Blacklist Artist'],
-  ['ban blacklist', 'Song Title', 'Blacklist Song'],
-  ['kj remote', 'New host password', 'Save Host Sign-In'],
-])('what waits for a button of its own isn’t lost by a save (%s): %s', async (words, label, button) => {
+  ['ban blacklist', 'Artist to blacklist', 'Choose “Blacklist Artist”'],
+  ['ban blacklist', 'Song Artist', 'Enter the song title'],
+  ['kj remote', 'New host password', 'Enter a host username'],
+  ['kj remote', 'Certificate hostname', 'Choose “Start Controller”'],
+  ['kj remote', 'Host username', 'Enter a password of at least 12 characters'],
+])('what waits for a button of its own isn’t lost by a save (%s): %s', async (words, label, step) => {
   const { page } = host;
   await open({});
   await page.keyboard.type(words);
-  await (await control(label)).type('long enough');
+  await (await control(label)).type('velda');
   await click('Search preferences');
   await pressTogether('ControlLeft', 'KeyA');
   await page.keyboard.type('font');
   await click('Save preferences');
   const problem = () =>
     page.$$eval('dialog input[aria-invalid] + span', (lines) => lines.map((line) => line.textContent));
-  await expect.poll(problem).toEqual([`Choose “${button}” first, or clear this field.`]);
+  await expect.poll(problem).toEqual([`${step} first, or clear this field.`]);
   expect(await focused()).toBe(label);
   await pressTogether('ControlLeft', 'KeyA');
   await page.keyboard.press('Backspace');

@@ -13,9 +13,9 @@ interface PlaceDraft {
   readonly address: string;
   readonly hostname: string;
   readonly port: string;
+  /** The hostname that it was last started with. */
+  readonly started: string;
 }
-
-const SAVE_SIGN_IN = 'Save Host Sign-In';
 
 type Act = (action: () => Promise<RemoteControllerStatus>, done: string) => Promise<boolean>;
 
@@ -25,7 +25,7 @@ export function RemoteHostControllerSettings() {
   const [status, setStatus] = useState<RemoteControllerStatus | null>(null);
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
-  const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444' });
+  const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444', started: '' });
   const { busy, message, hasFailed, run } = useAction();
   /** By itself: the browser may keep it busy for seconds. */
   const opening = useAction();
@@ -58,7 +58,14 @@ export function RemoteHostControllerSettings() {
       place.current?.querySelector<HTMLElement>('[tabindex], select')?.focus();
   }, [isRunning]);
 
-  const canSave = !busy && username.trim() !== '' && password.length >= 12;
+  const missing =
+    username.trim() === ''
+      ? 'Enter a host username'
+      : password.length < 12
+        ? 'Enter a password of at least 12 characters'
+        : null;
+  const nextStep = missing ?? 'Choose “Save Host Sign-In”';
+  const canSave = !busy && missing === null;
   const save = async () => {
     const isSaved = await act(
       () => controller.setCredentials({ username, password }),
@@ -78,7 +85,7 @@ export function RemoteHostControllerSettings() {
         autoCapitalize="none"
         spellCheck={false}
         value={username}
-        awaits={busy || ['', status?.username].includes(username.trim()) ? null : SAVE_SIGN_IN}
+        awaits={busy || ['', status?.username].includes(username.trim()) ? null : nextStep}
         onChange={(event) => setUsername(event.target.value)}
         onKeyDown={saveByEnter}
       />
@@ -88,14 +95,14 @@ export function RemoteHostControllerSettings() {
         maxLength={256}
         autoComplete="new-password"
         value={password}
-        awaits={password === '' ? null : SAVE_SIGN_IN}
+        awaits={password === '' ? null : nextStep}
         readOnly={busy}
         onChange={(event) => setPassword(event.target.value)}
         onKeyDown={saveByEnter}
       />
       <ButtonRow>
         <SteadyButton disabled={!canSave} onClick={save}>
-          {SAVE_SIGN_IN}
+          Save Host Sign-In
         </SteadyButton>
         <HelpButton
           label="Host sign-in help"
@@ -152,10 +159,11 @@ function ControllerStart({ status, draft, change, busy, act }: ControllerStartPr
         ? null
         : 'Choose a private interface, HTTPS hostname, port, certificate and private key.';
   const start = () =>
-    act(
-      () => controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) }),
-      'Controller is ready.',
-    );
+    act(async () => {
+      const status = await controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) });
+      change({ ...draft, started: hostname });
+      return status;
+    }, 'Controller is ready.');
   const startByEnter = byEnter(() => !busy && missing === null && void start());
   return (
     <>
@@ -177,6 +185,7 @@ function ControllerStart({ status, draft, change, busy, act }: ControllerStartPr
         autoCapitalize="none"
         spellCheck={false}
         value={hostname}
+        awaits={hostname.trim() === '' || hostname === draft.started ? null : 'Choose “Start Controller”'}
         onChange={(event) => change({ ...draft, hostname: event.target.value })}
         onKeyDown={startByEnter}
       />

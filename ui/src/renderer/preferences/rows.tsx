@@ -60,7 +60,7 @@ export function SelectRow({ label, help, wide, ...rest }: RowProps & Wide & Comp
 }
 
 interface FieldRowProps extends RowProps, ComponentProps<'input'> {
-  /** The button that takes what stands in it; null: none has to. */
+  /** What the host has to do, so that what stands in it counts; null: nothing. */
   readonly awaits?: string | null;
 }
 
@@ -73,7 +73,7 @@ export function FieldRow({ label, help, awaits = null, onChange, ...rest }: Fiel
   const field = useRef<HTMLInputElement>(null);
   const [problem, setProblem] = useState('');
   useLayoutEffect(() => {
-    field.current?.setCustomValidity(awaits === null ? '' : `Choose “${awaits}” first, or clear this field.`);
+    field.current?.setCustomValidity(awaits === null ? '' : `${awaits} first, or clear this field.`);
     setProblem('');
   }, [awaits]);
   const refuse = (event: FormEvent<HTMLInputElement>) => {

@@ -9,7 +9,7 @@ import { useHost, useHostState } from '../host/host.ts';
 import { useAction } from '../host/use-action.ts';
 import { allowedLibrary } from './queue.ts';
 import { nobodyCalled, PartnerField, SingerField, usePerformers } from './singer-fields.tsx';
-import { isSearchedFor, SongChoice } from './song-choice.tsx';
+import { SongChoice } from './song-choice.tsx';
 
 export function EditRequestDialog({ requestId, close }: OpenDialog<'editRequest'>) {
   const { state } = useHost();
@@ -32,17 +32,15 @@ function RequestForm({ request, close }: RequestFormProps) {
   const performers = usePerformers(request.singerId, request.coSingerId ?? null);
   const { singer, partner } = performers;
   const [versionId, setVersionId] = useState(request.versionId);
-  const [search, setSearch] = useState('');
+  /** Without a new choice the old song would be saved, which is hardly what he wants after a search. */
+  const [search, setSearch] = useState<'over' | 'open' | 'refused'>('over');
   const { busy: saving, message: problem, run } = useAction();
   const version = byId.find(versions, versionId);
   const cannotSave = saving || !version;
-  /** He has searched for another song, and saved without choosing it. */
-  const [isToChoose, setToChoose] = useState(false);
 
   const save = () => {
     if (cannotSave) return;
-    const isChosen = versionId !== request.versionId && isSearchedFor(version, search);
-    if (search.trim() !== '' && !isChosen) return setToChoose(true);
+    if (search !== 'over') return setSearch('refused');
     const edit = async () => {
       if (!singer) throw nobodyCalled(performers.singerField.value);
       if (!partner) throw nobodyCalled(performers.partnerField.value);
@@ -70,16 +68,11 @@ function RequestForm({ request, close }: RequestFormProps) {
         disabled={saving}
         onChoose={(id) => {
           setVersionId(id);
-          setToChoose(false);
           performers.setPartner(NO_ENTRY);
         }}
-        search={search}
-        onSearch={(text) => {
-          setSearch(text);
-          setToChoose(false);
-        }}
+        onSearch={(isOpen) => setSearch(isOpen ? 'open' : 'over')}
       />
-      <DialogButtons problem={isToChoose ? 'Choose the replacement track, or clear the search.' : problem}>
+      <DialogButtons problem={search === 'refused' ? 'Choose the replacement track, or clear the search.' : problem}>
         <SteadyButton disabled={saving} onClick={close}>
           Cancel
         </SteadyButton>

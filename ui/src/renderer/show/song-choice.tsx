@@ -1,8 +1,8 @@
-import { type KeyboardEvent, memo, useMemo, useRef } from 'react';
+import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react';
 import type { LibraryVersion } from '../../../../src/domain/songs/library-version.ts';
 import { ChoiceList } from '../../components/choice-list.tsx';
 import { TextField } from '../../components/field.tsx';
-import { Choice, type ChoicePlace, type LongListHandle } from '../../components/long-list.tsx';
+import { Choice, type ChoicePlace, isRow, type LongListHandle } from '../../components/long-list.tsx';
 import { evenRows } from '../../components/visible-rows.ts';
 import styles from './song-choice.module.css';
 
@@ -11,8 +11,8 @@ export interface SongChoiceProps {
   readonly versionId: string;
   readonly disabled: boolean;
   readonly onChoose: (versionId: string) => void;
-  readonly search: string;
-  readonly onSearch: (text: string) => void;
+  /** True: he has searched, and has yet to choose one. */
+  readonly onSearch: (isOpen: boolean) => void;
 }
 
 const ROW_HEIGHT = 32;
@@ -20,10 +20,11 @@ const ROW_HEIGHT = 32;
 const NO_SONG = { id: '', text: 'Choose an available track', key: '' };
 
 /** One song of the whole library. */
-export function SongChoice({ versions, versionId, disabled, onChoose, search, onSearch }: SongChoiceProps) {
+export function SongChoice({ versions, versionId, disabled, onChoose, onSearch }: SongChoiceProps) {
+  const [search, setSearch] = useState('');
   const songs = useMemo(() => versions.map(songOf), [versions]);
   const isAvailable = useMemo(() => songs.some(({ id }) => id === versionId), [songs, versionId]);
-  const words = wordsOf(search);
+  const words = search.trim().toLowerCase();
   const offered = useMemo(() => {
     const found = words === '' ? songs : songs.filter(({ id, key }) => id === versionId || key.includes(words));
     return isAvailable ? found : [NO_SONG, ...found];
@@ -52,7 +53,10 @@ export function SongChoice({ versions, versionId, disabled, onChoose, search, on
         autoComplete="off"
         value={search}
         disabled={disabled}
-        onChange={(event) => onSearch(event.target.value)}
+        onChange={({ target: { value } }) => {
+          setSearch(value);
+          onSearch(value.trim() !== '');
+        }}
         onKeyDown={goToFound}
       />
       <div className={styles.field} inert={disabled}>
@@ -65,7 +69,12 @@ export function SongChoice({ versions, versionId, disabled, onChoose, search, on
           places={places}
           askedFor={words}
           chosenId={isAvailable ? versionId : NO_SONG.id}
-          onChoose={onChoose}
+          onChoose={(id) => {
+            onChoose(id);
+            onSearch(false);
+          }}
+          // Also the one that was chosen before.
+          onClickCapture={({ target }) => isRow(target) && onSearch(false)}
           onKeyDown={sendChosen}
           row={({ id, text }, place) => <SongRow key={id} text={text} {...place} />}
         />
@@ -81,11 +90,6 @@ const SongRow = memo(function SongRow({ text, ...place }: { readonly text: strin
     </Choice>
   );
 });
-
-const wordsOf = (search: string) => search.trim().toLowerCase();
-
-/** True also without a search. */
-export const isSearchedFor = (version: LibraryVersion, search: string) => songOf(version).key.includes(wordsOf(search));
 
 function songOf({ id, title, artist }: LibraryVersion) {
   return { id, text: artist === '' ? title : `${artist} — ${title}`, key: `${artist} ${title}`.toLowerCase() };

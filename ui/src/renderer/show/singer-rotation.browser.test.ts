@@ -244,6 +244,7 @@ test('Enter after the words for another song goes to it, and saves nothing befor
 test.each([
   ['fog', 'Ida Pell — ', 'Fog'],
   ['postmen', 'The Unhurried Postmen — ', 'Bright Side of the Allotment'],
+  ['the old one after all', 'The Unhurried Postmen — ', 'Seventeen Umbrellas'],
 ])('who searches for another song and saves without choosing one hears so: %s', async (words, artist, title) => {
   const { page, load } = host;
   await load(START);

@@ -13,7 +13,7 @@ interface PlaceDraft {
   readonly address: string;
   readonly hostname: string;
   readonly port: string;
-  /** The hostname that it was last started with. */
+  /** The hostname with which the host has last pressed the button. */
   readonly started: string;
 }
 
@@ -158,12 +158,13 @@ function ControllerStart({ status, draft, change, busy, act }: ControllerStartPr
       : isReady
         ? null
         : 'Choose a private interface, HTTPS hostname, port, certificate and private key.';
-  const start = () =>
-    act(async () => {
-      const status = await controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) });
-      change({ ...draft, started: hostname });
-      return status;
-    }, 'Controller is ready.');
+  const start = () => {
+    change({ ...draft, started: hostname });
+    return act(
+      () => controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) }),
+      'Controller is ready.',
+    );
+  };
   const startByEnter = byEnter(() => !busy && missing === null && void start());
   return (
     <>

@@ -10,7 +10,14 @@ const OUTPUT = join(import.meta.dirname, '../assets/backdrops/qmr-karaoke-v3.mp4
 const WIDTH = 160;
 const HEIGHT = 90;
 const FRAMES_PER_SECOND = 25;
-const FRAMES = 24 * FRAMES_PER_SECOND;
+
+/**
+ * It moves, rests and moves on: each song made over it pays for all that moves, however slowly, and nothing for a rest.
+ * A rest is one picture that stays, since a codec changes even equal ones a little.
+ */
+const MOVING = 8 * FRAMES_PER_SECOND;
+const RESTING = 16 * FRAMES_PER_SECOND;
+const FRAMES = 4 * MOVING;
 
 /**
  * As light as black words need it (3:1), and as dark as white and yellow ones do (4.5:1), everywhere: discs bring words
@@ -51,12 +58,19 @@ function encoded(light: number): number {
   return Math.round(Math.min(1, value) * 65_535);
 }
 
+/** Moves start and stop softly. The first picture lies amid one, where nobody sees that the video begins anew. */
+function timeOf(frame: number): number {
+  const moves = frame / MOVING + 0.5;
+  const way = moves % 1;
+  return ((moves - way + way * way * (3 - 2 * way)) * MOVING) / FRAMES;
+}
+
 function picture(frame: number): Buffer {
   const pixels = Buffer.alloc(WIDTH * HEIGHT * 6);
   for (let pixel = 0; pixel < WIDTH * HEIGHT; pixel += 1) {
     const across = (pixel % WIDTH) / HEIGHT;
     const down = Math.floor(pixel / WIDTH) / HEIGHT;
-    for (const [channel, light] of colourAt(across, down, frame / FRAMES).entries()) {
+    for (const [channel, light] of colourAt(across, down, timeOf(frame)).entries()) {
       pixels.writeUInt16LE(encoded(light), pixel * 6 + channel * 2);
     }
   }
@@ -66,12 +80,16 @@ function picture(frame: number): Buffer {
 mkdirSync(dirname(OUTPUT), { recursive: true });
 const pictures = ['-f', 'rawvideo', '-pix_fmt', 'rgb48le', '-s', `${WIDTH}x${HEIGHT}`, '-r', `${FRAMES_PER_SECOND}`];
 const large = 'scale=1280:720:flags=bicubic+accurate_rnd:out_color_matrix=bt709:out_range=tv,format=yuv420p';
+const rests = `setpts=N+${RESTING}*ceil(N/${MOVING}-0.5)`;
+/** A picture that stays is coded by itself: so it needs no mending while it is seen, neither here nor in a song. */
+const keyframes = ['-force_key_frames', `expr:eq(mod(n,${MOVING}),${MOVING / 2})`];
+const moving = ['-vf', `${large},${rests}`, '-fps_mode', 'vfr', ...keyframes];
 const bt709 = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 const codec = ['-c:v', 'libx264', '-preset', 'slow', '-crf', '16', '-x264-params', 'aq-mode=3'];
 const plain = ['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:v', '+bitexact', '-movflags', '+faststart'];
 const ffmpeg = spawn(
   'ffmpeg',
-  ['-v', 'error', '-y', ...pictures, '-i', 'pipe:0', '-vf', large, ...codec, ...bt709, ...plain, OUTPUT],
+  ['-v', 'error', '-y', ...pictures, '-i', 'pipe:0', ...moving, ...codec, ...bt709, ...plain, OUTPUT],
   { stdio: ['pipe', 'inherit', 'inherit'] },
 );
 const ended = once(ffmpeg, 'exit');

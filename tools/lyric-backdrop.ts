@@ -80,6 +80,7 @@ function picture(frame: number): Buffer {
 mkdirSync(dirname(OUTPUT), { recursive: true });
 const pictures = ['-f', 'rawvideo', '-pix_fmt', 'rgb48le', '-s', `${WIDTH}x${HEIGHT}`, '-r', `${FRAMES_PER_SECOND}`];
 const large = 'scale=1280:720:flags=bicubic+accurate_rnd:out_color_matrix=bt709:out_range=tv,format=yuv420p';
+/** The picture before a rest stays until it is over. */
 const rests = `setpts=N+${RESTING}*ceil(N/${MOVING}-0.5)`;
 /** A picture that stays is coded by itself: so it needs no mending while it is seen, neither here nor in a song. */
 const keyframes = ['-force_key_frames', `expr:eq(mod(n,${MOVING}),${MOVING / 2})`];

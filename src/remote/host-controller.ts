@@ -11,6 +11,9 @@ export interface ControllerItem {
   readonly singer: string;
 }
 
+/** Of each list the controller gets the first ones. */
+export const MOST_ITEMS = 50;
+
 export interface ControllerShowView {
   readonly showId: string;
   readonly epoch: string;

@@ -108,7 +108,7 @@ test('music that has just made way for a song plays again when the song is broke
 test.each<[string, () => unknown]>([
   ['a song has ended', () => void [music.songEnded('song'), music.songSilenced('song')]],
   ['he starts it', () => music.play('waltz')],
-  ['he wants the show to go on', () => void [music.mayReturn(), music.bridgeWait()]],
+  ['he wants the show to go on', () => void [music.switchOn(), music.bridgeWait()]],
 ])('music that the host has stopped stays off when songs are refused, until %s', async (_, happens) => {
   music.bridgeWait();
   await vi.waitFor(() => expect(music.playing).not.toBeNull());

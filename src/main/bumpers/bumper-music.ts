@@ -50,7 +50,7 @@ export interface BumperMusic {
   /** The next song could not start, and the room is silent: music may play until one can, unless the host has stopped it. */
   bridgeWait(): void;
   /** The host wants the show to go on: music that he has stopped may come back before another song has ended. */
-  mayReturn(): void;
+  switchOn(): void;
   /** What has not started by itself yet doesn't start any more. */
   cancelAutomatic(): void;
   /** The host wants this track. Fails with its sentence. */
@@ -265,7 +265,7 @@ export function createBumperMusic(
     },
     songSilenced: (generation) => void automatic.songSilenced(generation),
     bridgeWait,
-    mayReturn() {
+    switchOn() {
       isSwitchedOff = false;
       void controller.setOutputAvailable(true);
     },

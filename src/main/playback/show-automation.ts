@@ -305,12 +305,12 @@ export function createShowAutomation(
       advance.arm();
       if (!advance.armed) return;
       // No other Play follows that would bring back the music between songs.
-      services.bumperMusic.mayReturn();
+      services.bumperMusic.switchOn();
       bridgeUnlessReady();
     },
     startAnother(awaitedId) {
       advance.arm(awaitedId);
-      services.bumperMusic.mayReturn();
+      services.bumperMusic.switchOn();
       // Without an automatic start nobody is called.
       if (!advance.armed) services.bumperMusic.bridgeWait();
     },

@@ -128,14 +128,13 @@ export class PreparationQueue {
     return failure !== undefined && !failure.progress.comesAgain && !this.#unreached.has(versionId);
   }
 
-  /** Somebody has just asked for these: an older failure, of which he knows nothing, doesn't keep them away. */
-  forgive(versionIds: Iterable<string>): void {
-    for (const id of versionIds) if (this.#failures.has(id)) this.forget(id);
-  }
-
-  /** The songs that the show wants now, in their order. Those that it no longer wants stop waiting. */
-  follow(versionIds: readonly string[]): void {
+  /**
+   * The songs that the show wants now, in their order. Those that it no longer wants stop waiting. `newcomers`: songs that
+   * somebody has just asked for, whatever has become of them before.
+   */
+  follow(versionIds: readonly string[], newcomers: ReadonlySet<string> = new Set()): void {
     if (this.#isClosed) return;
+    for (const id of newcomers) if (this.#failures.has(id)) this.forget(id);
     this.#queued = versionIds.slice(0, MOST_WAITING);
     this.#lineUp();
   }

@@ -203,7 +203,6 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
   follow(versionIds: readonly string[], newcomers: ReadonlySet<string>): void {
     const { active } = this.#queue;
     if (active !== null && !this.#sourceOf(active)) this.#unwanted.abort();
-    this.#queue.forgive(newcomers);
     // Also those that are here: once with each sign-in they are compared with what the service has.
     const wanted = this.#account.signIn?.mayPlay ? versionIds : [];
     for (const id of wanted) {
@@ -212,7 +211,7 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     }
     // One is enough to tell when somebody answers again.
     if (this.#isSilent && wanted[0] !== undefined) this.#queue.forget(wanted[0]);
-    this.#queue.follow(wanted);
+    this.#queue.follow(wanted, newcomers);
   }
 
   accountChanged(): void {

@@ -3,9 +3,8 @@ import { queueFromNext } from '../../../domain/show/coming-up.ts';
 import { byId } from '../../../domain/show/keyed-lists.ts';
 import { performersOf } from '../../../domain/show/request-status.ts';
 import type { QueueRequest, ShowState } from '../../../domain/show/state.ts';
-import type { ControllerItem, ControllerShowView } from '../../../remote/host-controller.ts';
+import { type ControllerItem, type ControllerShowView, MOST_ITEMS } from '../../../remote/host-controller.ts';
 
-const MOST_ITEMS = 50;
 const LONGEST_TITLE = 500;
 const LONGEST_SINGER = 250;
 

@@ -127,6 +127,12 @@ test.each<[string, Press, Partial<ControllerShowView>, end: string]>([
   ['the request is accepted', APPROVE, { upcoming: [item('wish')], pending: [] }, 'Updated.'],
   ['the request to accept is gone', APPROVE, { pending: [item('other')] }, SHOW_CHANGED],
   ['the request is gone', DECLINE, { pending: [item('other')] }, 'Updated.'],
+  [
+    'the request to decline is gone, perhaps to the end of a long queue',
+    DECLINE,
+    { upcoming: Array.from({ length: 50 }, (_, place) => item(`${place}`)), pending: [] },
+    SHOW_CHANGED,
+  ],
   ['the request to decline is accepted', DECLINE, { upcoming: [item('wish')], pending: [] }, SHOW_CHANGED],
   ['another show is on', { action: 'skip' }, { showId: 'other' }, SHOW_CHANGED],
 ])('nothing is done that the host didn’t mean: %s', async (_, press, patch, end) => {

@@ -1,4 +1,9 @@
-import { type ControllerShowView, IN_PROGRESS, SHOW_CHANGED } from '../../../../src/remote/host-controller.ts';
+import {
+  type ControllerCommand,
+  type ControllerShowView,
+  IN_PROGRESS,
+  SHOW_CHANGED,
+} from '../../../../src/remote/host-controller.ts';
 import { isRecord } from '../../../../src/shared/record.ts';
 import { ControllerRequestError, type controllerRequest } from './controller-request.ts';
 import { hasComeAbout, isStillMeant, type Press } from './meant.ts';
@@ -19,8 +24,9 @@ export interface ControllerScreen {
 
 /** In a full room the show changes several times a second. */
 const MOST_ATTEMPTS = 8;
-/** A song takes a moment to begin. */
-const PATIENCE_MS = 250;
+/** A song may take so long to begin. */
+const PATIENCE_MS = 12_000;
+const ASK_AGAIN_MS = 250;
 
 const SESSION_ENDED = 'Your controller session ended. Sign in again.';
 
@@ -95,20 +101,28 @@ export class Controller {
     let { showId, epoch, revision } = seen;
     for (let attempt = 1; ; attempt += 1) {
       try {
-        const answer = await this.#request('command', { ...press, showId, epoch, revision }, token);
+        const answer = await this.#command({ ...press, showId, epoch, revision }, token);
         return isRecord(answer) ? answer.result : null;
       } catch (error) {
-        const reason = error instanceof ControllerRequestError ? error.message : '';
-        if (![SHOW_CHANGED, IN_PROGRESS].includes(reason) || attempt === MOST_ATTEMPTS) throw error;
-        if (reason === IN_PROGRESS) {
-          await new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
-          continue;
-        }
+        if (!isRefusal(error, SHOW_CHANGED) || attempt === MOST_ATTEMPTS) throw error;
         const now = await this.#look(token);
         if (hasComeAbout(press, seen, now)) return 'applied';
         if (!isStillMeant(press, seen, now)) throw error;
         ({ showId, epoch, revision } = now);
       }
+    }
+  }
+
+  /** When the browser has sent it twice, the second one waits until the first is carried out. */
+  async #command(command: ControllerCommand, token: string): Promise<unknown> {
+    const givesUpAt = performance.now() + PATIENCE_MS;
+    for (;;) {
+      try {
+        return await this.#request('command', command, token);
+      } catch (error) {
+        if (!isRefusal(error, IN_PROGRESS) || performance.now() > givesUpAt) throw error;
+      }
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
     }
   }
 
@@ -148,6 +162,9 @@ export class Controller {
     this.#screen.say(notice, tone);
   }
 }
+
+const isRefusal = (error: unknown, sentence: string) =>
+  error instanceof ControllerRequestError && error.message === sentence;
 
 const isRefusedSession = (error: unknown) => error instanceof ControllerRequestError && error.status === 401;
 

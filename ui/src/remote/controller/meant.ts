@@ -1,8 +1,9 @@
-import type {
-  ControllerItem,
-  ControllerShowView,
-  ModerationAction,
-  TransportAction,
+import {
+  type ControllerItem,
+  type ControllerShowView,
+  MOST_ITEMS,
+  type ModerationAction,
+  type TransportAction,
 } from '../../../../src/remote/host-controller.ts';
 
 /** What the host has pressed. */
@@ -25,7 +26,10 @@ export function isStillMeant(press: Press, seen: ControllerShowView, now: Contro
   return isSameItem(seen.upcoming[0], now.upcoming[0]);
 }
 
-/** What the host has pressed for is so by now. When a connection breaks, the browser may have sent the press twice. */
+/**
+ * What the host has pressed for is so by now, whoever has done it: when a connection breaks, the browser may have sent the
+ * press twice.
+ */
 export function hasComeAbout(press: Press, seen: ControllerShowView, now: ControllerShowView): boolean {
   if (!isSameShow(seen, now)) return false;
   switch (press.action) {
@@ -44,7 +48,9 @@ export function hasComeAbout(press: Press, seen: ControllerShowView, now: Contro
     default: {
       const isPressed = (item: ControllerItem | null) => item?.id === press.requestId;
       const isAccepted = [now.playback, ...now.upcoming].some(isPressed);
-      return !now.pending.some(isPressed) && isAccepted === (press.action === 'approve');
+      if (press.action === 'approve') return isAccepted;
+      // Of a long queue the end isn't seen, where another host may have let it in.
+      return !isAccepted && now.upcoming.length < MOST_ITEMS && !now.pending.some(isPressed);
     }
   }
 }

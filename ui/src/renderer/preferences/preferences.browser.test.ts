@@ -322,7 +322,6 @@ test.each([
   ['ban blacklist', 'Artist to blacklist', 'Choose “Blacklist Artist”'],
   ['ban blacklist', 'Song Artist', 'Enter the song title'],
   ['kj remote', 'New host password', 'Enter a host username'],
-  ['kj remote', 'Certificate hostname', 'Choose “Start Controller”'],
   ['kj remote', 'Host username', 'Enter a password of at least 12 characters'],
 ])('what waits for a button of its own isn’t lost by a save (%s): %s', async (words, label, step) => {
   const { page } = host;

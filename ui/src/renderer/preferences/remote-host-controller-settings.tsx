@@ -13,8 +13,6 @@ interface PlaceDraft {
   readonly address: string;
   readonly hostname: string;
   readonly port: string;
-  /** The hostname with which the host has last pressed the button. */
-  readonly started: string;
 }
 
 type Act = (action: () => Promise<RemoteControllerStatus>, done: string) => Promise<boolean>;
@@ -25,7 +23,7 @@ export function RemoteHostControllerSettings() {
   const [status, setStatus] = useState<RemoteControllerStatus | null>(null);
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
-  const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444', started: '' });
+  const [draft, setDraft] = useState<PlaceDraft>({ address: '', hostname: '', port: '8444' });
   const { busy, message, hasFailed, run } = useAction();
   /** By itself: the browser may keep it busy for seconds. */
   const opening = useAction();
@@ -158,13 +156,11 @@ function ControllerStart({ status, draft, change, busy, act }: ControllerStartPr
       : isReady
         ? null
         : 'Choose a private interface, HTTPS hostname, port, certificate and private key.';
-  const start = () => {
-    change({ ...draft, started: hostname });
-    return act(
+  const start = () =>
+    act(
       () => controller.start({ address, hostname: hostname.trim().toLowerCase(), port: Number(port) }),
       'Controller is ready.',
     );
-  };
   const startByEnter = byEnter(() => !busy && missing === null && void start());
   return (
     <>
@@ -186,7 +182,6 @@ function ControllerStart({ status, draft, change, busy, act }: ControllerStartPr
         autoCapitalize="none"
         spellCheck={false}
         value={hostname}
-        awaits={hostname.trim() === '' || hostname === draft.started ? null : 'Choose “Start Controller”'}
         onChange={(event) => change({ ...draft, hostname: event.target.value })}
         onKeyDown={startByEnter}
       />

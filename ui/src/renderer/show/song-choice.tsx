@@ -37,7 +37,9 @@ export function SongChoice({ versions, versionId, disabled, onChoose, onSearch }
     event.preventDefault();
     const found = offered.filter(({ key }) => key.includes(words));
     const wanted = found.find(({ id }) => id === versionId) ?? found[0];
-    if (wanted) list.current?.focusRow(offered.indexOf(wanted));
+    if (!wanted) return;
+    list.current?.focusRow(offered.indexOf(wanted));
+    onSearch(false);
   };
   /** As in the fields for singers, where the browser does it. */
   const sendChosen = (event: KeyboardEvent<HTMLElement>) => {

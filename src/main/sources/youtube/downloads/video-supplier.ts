@@ -125,11 +125,10 @@ export class VideoSupplier implements SongSupplier {
     if (active !== null && !this.#find(active)) this.#download?.end.abort(WITHDRAWN);
     const isThere = (id: string, place: number) =>
       place < LOOKED_AT ? preparation.isHere(id) : preparation.isReady(id);
-    this.queue.forgive(newcomers);
     const missing = versionIds.filter((id, place) => !isThere(id, place));
     // It had come in this run, and its file is gone since then.
     for (const id of missing) if (this.queue.failureOf(id) === null) this.queue.forget(id);
-    this.queue.follow(missing);
+    this.queue.follow(missing, newcomers);
   }
 
   /** Downloads a video again, or for the first time. False: it is here, and is what was saved. */

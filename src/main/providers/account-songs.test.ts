@@ -22,10 +22,11 @@ const source = { provider: 'karafun', catalog: 'catalog', songId: '1' } as const
 const version: LibraryVersion = { id: 'kit', title: 'Fog', artist: '', rating: 'clean', source };
 type Service = SongService<'karafun', object>;
 
-function songsOf(answers: Partial<Service>): AccountSongs<'karafun', object> {
+const signIn = { ended: new AbortController().signal, mayPlay: true, isRemembered: true, accountScope: 'scope' };
+const ACCOUNT: Partial<Account> = { signIn, settled: async () => {}, accountScope: 'scope' };
+
+function songsOf(answers: Partial<Service>, account = ACCOUNT): AccountSongs<'karafun', object> {
   const { running, services } = trial;
-  const signIn = { ended: new AbortController().signal, mayPlay: true, isRemembered: true, accountScope: 'scope' };
-  const account = { signIn, settled: async () => {}, accountScope: 'scope' } as Partial<Account> as Account;
   const sentences = { signIn: '', failed: 'Check storage space and retry.' } as Service['sentences'];
   const service = {
     provider: 'karafun',
@@ -34,7 +35,7 @@ function songsOf(answers: Partial<Service>): AccountSongs<'karafun', object> {
     offerOf: async () => ({}),
     ...answers,
   } as Partial<Service> as Service;
-  return new AccountSongs(running, services, account, service);
+  return new AccountSongs(running, services, account as Account, service);
 }
 
 test('only the service has to answer in time: a large recording on a slow disk may take longer', async () => {
@@ -42,6 +43,22 @@ test('only the service has to answer in time: a large recording on a slow disk m
   const songs = songsOf({ rightTo: ({ signal }) => wait(100, { ended }, { signal }) });
   expect(await songs.authorise(version, AbortSignal.timeout(50))).toEqual({ ended });
   await expect(songs.authorise(version, AbortSignal.abort())).rejects.toThrow();
+});
+
+test('a song starts, too, when its session is renewed just then', async () => {
+  const account = { ...ACCOUNT, isConnecting: false };
+  const renewed = async () => void Object.assign(account, { isConnecting: false, signIn, settled: async () => {} });
+  const songs = songsOf(
+    {
+      async offerOf() {
+        Object.assign(account, { isConnecting: true, signIn: null, settled: renewed });
+        return {};
+      },
+      rightTo: async () => signIn,
+    },
+    account,
+  );
+  expect(await songs.authorise(version, new AbortController().signal)).toBe(signIn);
 });
 
 test('a song that comes while the disk is full comes again by itself', async () => {

@@ -278,8 +278,11 @@ export class AccountSongs<Provider extends Subscription, Offer> implements SongS
     try {
       // A saved sign-in takes a moment after the start. For ever, while the system asks for the password of its store.
       const tooLong = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_SIGN_IN_MS)]);
-      if (this.#account.isConnecting) await beforeAbort(this.#account.settled(), tooLong);
+      const settled = async () => this.#account.isConnecting && beforeAbort(this.#account.settled(), tooLong);
+      await settled();
       const offer = await beforeAbort(this.#service.offerOf(source, signal), signal);
+      // Its session may have run out just now.
+      await settled();
       this.#heard(true);
       this.#given(versionId);
       return offer;

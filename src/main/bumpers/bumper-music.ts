@@ -49,7 +49,10 @@ export interface BumperMusic {
   songSilenced(generation: string): void;
   /** The next song could not start, and the room is silent: music may play until one can, unless the host has stopped it. */
   bridgeWait(): void;
-  /** The host wants the show to go on: music that he has stopped may come back before another song has ended. */
+  /**
+   * The host wants the show to go on: music may come back before another song has ended, also when he had stopped it, or
+   * its output had failed.
+   */
   switchOn(): void;
   /** What has not started by itself yet doesn't start any more. */
   cancelAutomatic(): void;

@@ -111,13 +111,13 @@ test('in a room that never rests the host hears of it', async () => {
   expect({ notice, pressed }).toEqual({ notice: SHOW_CHANGED, pressed: [] });
 });
 
-const isPlaying = (id: string) => ({ playback: { ...item(id), status: 'playing' } }) as const;
+const playing = (id: string) => ({ playback: { ...item(id), status: 'playing' } }) as const;
 const APPROVE = { action: 'approve', requestId: 'wish' } as const;
 const DECLINE = { action: 'decline', requestId: 'wish' } as const;
 
 // Another host may have done it, or this one: when a connection breaks, the browser sends the press twice.
 test.each<[string, Press, Partial<ControllerShowView>, end: string]>([
-  ['the next song plays', { action: 'skip' }, isPlaying('next'), 'Updated.'],
+  ['the next song plays', { action: 'skip' }, playing('next'), 'Updated.'],
   ['the song was paused', { action: 'play-pause' }, { playback: { ...item('now'), status: 'paused' } }, 'Updated.'],
   ['the song was stopped', { action: 'stop' }, { playback: null, upcoming: [item('now')] }, 'Updated.'],
   ['the song to stop is over, and the next one may begin', { action: 'stop' }, { playback: null }, SHOW_CHANGED],
@@ -146,7 +146,7 @@ test('a song that still begins when the browser sends the press again begins onc
   await controller.poll();
   work = async () => {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    change(isPlaying('next'));
+    change(playing('next'));
   };
   losesAnswer = true;
   await controller.press({ action: 'play-pause' });
@@ -161,7 +161,7 @@ test('"Play Next" means the song that is next', async () => {
   change({ upcoming: [item('other')] });
   await controller.press({ action: 'play-pause' });
   expect(notice).toBe(SHOW_CHANGED);
-  change(isPlaying('other'));
+  change(playing('other'));
   await controller.press({ action: 'play-pause' });
   expect(notice).toBe('Updated.');
   expect(pressed).toHaveLength(1);

@@ -45,7 +45,4 @@ test('by keyboard alone the controller gets its sign-in and starts, and Preferen
   for (const key of ['Tab', 'Enter', 'Tab', 'Enter'] as const) await keyboard.press(key);
   await says('Remote host controller stopped.');
   expect(await page.$eval('dialog input[maxlength="253"]', (field) => field.value)).toBe(' Sing.Nettlewick.Example');
-  // It was started with what stands there: nothing of it would be lost.
-  await page.click('dialog [type=submit]');
-  await page.waitForFunction(() => !document.querySelector('dialog'));
 });

@@ -173,16 +173,21 @@ async function guessPasswords(): Promise<void> {
   expect(status).toBe(0);
 }
 
-/** The show changes as quickly as in a full room. */
+/** The show changes as quickly as in a full room; on a slow computer each change takes longer, and the next one waits for it. */
 async function keepBusy(host: Page): Promise<() => Promise<void>> {
-  const timer = await host.evaluate(() => {
-    let names = 0;
-    return Number(
-      setInterval(() => {
-        names += 1;
-        void qmr.command({ type: 'addSinger', singer: { id: `guest-${names}`, name: `Guest ${names}` } });
-      }, 100),
-    );
+  const room = await host.evaluateHandle(() => {
+    const filling = { isOver: false };
+    const fill = async () => {
+      for (let names = 1; !filling.isOver; names += 1) {
+        await qmr.command({ type: 'addSinger', singer: { id: `guest-${names}`, name: `Guest ${names}` } });
+        await new Promise((resolve) => setTimeout(resolve, 100));
+      }
+    };
+    void fill();
+    return filling;
   });
-  return () => host.evaluate((id) => clearInterval(id), timer);
+  return () =>
+    room.evaluate((filling) => {
+      filling.isOver = true;
+    });
 }

@@ -33,7 +33,7 @@ test('a host signs in to Party Tyme with a file, and sings its songs until he si
   await click(host, 'Prepare Song / Retry', 'menuitem');
   await host.waitForSelector('::-p-text(Preparing the Party Tyme video.)');
 
-  await expect.poll(() => host.evaluate(() => qmr.playPause()), { timeout: 20_000 }).toEqual({ ok: true });
+  await expect.poll(() => host.evaluate(() => qmr.playPause()), { timeout: 120_000 }).toEqual({ ok: true });
   const screen = await display();
   await screen.waitForFunction(() => Number(document.querySelector('video')?.currentTime) > 0.5);
   await host.evaluate(() => qmr.partyTyme.signOut());

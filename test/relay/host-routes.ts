@@ -8,23 +8,19 @@ import type { Ledger, Room } from './ledger.ts';
 import type { Rooms } from './rooms.ts';
 import { hearScreen } from './shared-screen.ts';
 
+/** How long access lasts that a computer gets by itself. */
+const GRANT_MS = 60 * 60 * 1000;
 const MOST_REPLY_BYTES = 2 * 1024 * 1024;
 
 export interface HostRouteOptions {
   readonly origin: () => string;
-  /** How long access lasts that a computer gets by itself. */
-  readonly grantMs: number;
   /** How long a poll waits for a call. */
   readonly pollMs: number;
   readonly takesLateAnswers: boolean;
 }
 
 /** What hosts ask, each by its path. */
-export function hostRoutes(
-  ledger: Ledger,
-  rooms: Rooms,
-  { origin, grantMs, pollMs, takesLateAnswers }: HostRouteOptions,
-) {
+export function hostRoutes(ledger: Ledger, rooms: Rooms, { origin, pollMs, takesLateAnswers }: HostRouteOptions) {
   const computerOf = ({ bearer }: Question): string => {
     const owner = ledger.ownerOf(bearer);
     if (!owner?.startsWith('computer ')) throw new Refused(401, 'The access has expired.');
@@ -41,10 +37,10 @@ export function hostRoutes(
   const routes: Readonly<Record<string, (question: Question) => Answer | Promise<Answer>>> = {
     '/v1/mobile/hosts'(question) {
       if (question.headers.origin !== origin()) throw new Refused(403, 'The origin is another one.');
-      if (question.body === '{}') return json(ledger.issue(`computer ${randomUUID()}`, grantMs));
+      if (question.body === '{}') return json(ledger.issue(`computer ${randomUUID()}`, GRANT_MS));
       const { deviceProof } = bodyWith(question, ['deviceProof']);
       if (!isSecret(deviceProof)) throw new Refused(400, 'This is no proof.');
-      return json(ledger.issue(`computer ${deviceProof}`, grantMs));
+      return json(ledger.issue(`computer ${deviceProof}`, GRANT_MS));
     },
     '/v1/relay/host/open'(question) {
       const computer = computerOf(question);

@@ -60,6 +60,10 @@ export class Ledger {
     return expiresAt;
   }
 
+  endAccess(): void {
+    this.#change({ credentials: {} });
+  }
+
   /** Null: nobody's, or no longer. */
   ownerOf(token: string | null): string | null {
     const credential = token === null ? undefined : this.#content.credentials[token];

@@ -8,7 +8,6 @@ export interface RelaySettings {
   readonly ledger: string;
   /** Those of the connection files that were given to computers. */
   readonly ownerTokens: readonly string[];
-  readonly grantMs: number;
   readonly pollMs: number;
   /** False: the answers to a poll's calls count only before the next poll. */
   readonly takesLateAnswers: boolean;
@@ -21,4 +20,5 @@ export interface RelayFacts {
 export type Order =
   | { readonly name: 'trouble'; readonly beginning: string; readonly trouble: Trouble | null }
   | { readonly name: 'seen'; readonly beginning: string }
+  | { readonly name: 'endAccess' }
   | { readonly name: 'deadenLines' };

@@ -59,6 +59,7 @@ await once(server, 'listening');
 const orders: { readonly [Name in Order['name']]: (order: Extract<Order, { name: Name }>) => unknown } = {
   trouble: ({ beginning, trouble }) => questions.trouble(beginning, trouble),
   seen: ({ beginning }) => questions.seen.filter(({ path }) => path.startsWith(beginning)),
+  endAccess: () => ledger.endAccess(),
   deadenLines() {
     for (const line of lines) {
       deadLines.add(line);

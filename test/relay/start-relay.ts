@@ -16,6 +16,8 @@ export interface RelayProcess {
   trouble(beginning: string, trouble: Trouble | null): Promise<void>;
   /** What came in at paths that begin so since the process started, in order. */
   seen(beginning: string): Promise<readonly Seen[]>;
+  /** Whatever access it has given until now is over. */
+  endAccess(): Promise<void>;
   /** All connections of this moment are dead, as when the other side has changed its network: nobody hears of it. */
   deadenLines(): Promise<void>;
   /** At once, as in a crash. */
@@ -25,9 +27,7 @@ export interface RelayProcess {
   end(): Promise<void>;
 }
 
-export type RelayOptions = Partial<Pick<RelaySettings, 'ownerTokens' | 'grantMs' | 'pollMs' | 'takesLateAnswers'>>;
-
-const HOUR_MS = 60 * 60 * 1000;
+export type RelayOptions = Partial<Pick<RelaySettings, 'ownerTokens' | 'pollMs' | 'takesLateAnswers'>>;
 
 export async function startRelay(options: RelayOptions = {}): Promise<RelayProcess> {
   const certificate = makeOwnCertificate();
@@ -38,7 +38,6 @@ export async function startRelay(options: RelayOptions = {}): Promise<RelayProce
     certificate: certificate.path,
     ledger: join(folder, 'ledger.json'),
     ownerTokens: [],
-    grantMs: HOUR_MS,
     pollMs: 18_000,
     takesLateAnswers: true,
     ...options,
@@ -82,6 +81,9 @@ export async function startRelay(options: RelayOptions = {}): Promise<RelayProce
       await tell({ name: 'trouble', beginning, trouble });
     },
     seen: (beginning) => tell({ name: 'seen', beginning }) as Promise<readonly Seen[]>,
+    async endAccess() {
+      await tell({ name: 'endAccess' });
+    },
     async deadenLines() {
       await tell({ name: 'deadenLines' });
     },

@@ -76,8 +76,8 @@ test.each<[string, () => Promise<unknown>]>([
         .getAnimations()
         .every(({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity),
     );
-    expect(await namelessControls(page)).toEqual([]);
-    // What comes a little later fades in, too.
+    // What comes with a later picture is named with it, and fades in, too.
+    await expect.poll(() => namelessControls(page)).toEqual([]);
     await expect.poll(() => page.evaluate(faintTexts)).toEqual([]);
   }
 });

@@ -260,21 +260,23 @@ test('while the relay is away the room waits; then its code is back at once, and
 });
 
 test('access that ends in the middle of a session is renewed unseen, or later when the relay can’t just now', async () => {
-  const strict = await startRelay({ grantMs: 1_500, pollMs: 300 });
+  const strict = await startRelay({ pollMs: 300 });
   trust(strict);
   const lasting = createClient(strict);
   await lasting.start({ slug: 'friday' });
   const ask = await phone(strict);
-  for (let times = 0; times < 5; times += 1) {
-    await wait(500);
+  for (let times = 0; times < 3; times += 1) {
+    await strict.endAccess();
     expect(await ask('admission', {})).toMatchObject({ status: 200 });
   }
   expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
 
   await strict.trouble('/v1/mobile/hosts', { answer: { ...SORRY, status: 200 }, times: 1 });
-  await vi.waitUntil(() => lasting.status().state === 'reconnecting', { timeout: 10_000 });
-  await vi.waitUntil(() => lasting.status().state === 'online', { timeout: 10_000 });
-  await wait(1000);
+  await strict.endAccess();
+  await expect
+    .poll(() => news.slice(-2))
+    .toEqual([expect.stringMatching(/^reconnecting: /), expect.stringMatching(/^online: /)]);
+  await strict.endAccess();
   await lasting.stop();
   expect(await ask('admission', {})).toMatchObject({ status: 410 });
   await strict.end();

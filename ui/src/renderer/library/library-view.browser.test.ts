@@ -186,13 +186,7 @@ test('by duration, the songs’ files are asked first; one whose file is missing
   await page.click('[aria-label^="Sort or"] [data-column=duration]');
   const durations = () =>
     page.$$eval(`${ROWS} [data-column=duration]`, (cells) => cells.map((cell) => cell.textContent));
-  await page.waitForFunction(() => {
-    const cells = document.querySelectorAll('[role=option] [data-column=duration]');
-    return cells[0]?.textContent === '2:30' && cells[cells.length - 1]?.textContent === '';
-  });
-  const [last, ...others] = (await durations()).toReversed();
-  expect(last).toBe('');
-  expect(others.toReversed()).toEqual(others.toSorted());
+  await expect.poll(durations).toEqual(['2:30', '3:01', '3:03', '3:05', '3:07', '3:40', '4:17', '4:58', '']);
 
   await find('kettle');
   await until('File missing');

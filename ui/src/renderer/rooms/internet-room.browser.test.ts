@@ -78,7 +78,7 @@ test('in a narrow view a double-click on the start doesn’t end what it began',
 
 test('the code follows the room until the host types one, and a refused one is not sent', async () => {
   await become({ suggestedSlug: 'tarnwick' });
-  expect(await code()).toBe('tarnwick');
+  await expect.poll(code).toBe('tarnwick');
   for (const [typed, sentence] of [
     ['api', 'That session name is reserved. Choose another name.'],
     ['-abc', 'Use 3–48 lowercase letters, numbers or hyphens, with a letter or number at each end.'],
@@ -89,7 +89,8 @@ test('the code follows the room until the host types one, and a refused one is n
     await expect.poll(condition).toBe(sentence);
     await rest();
   }
-  await become({ suggestedSlug: 'nettlewick', slug: null });
+  await become({ suggestedSlug: 'nettlewick', slug: null, message: 'Start a session to invite singers.' });
+  await expect.poll(condition).toBe('Start a session to invite singers.');
   expect(await code()).toBe('taken');
 });
 
@@ -130,16 +131,18 @@ test('four quick presses of the button in the top bar open the room once', async
 test('whatever becomes of the room, its end stays under the pointer and cancels a start', async () => {
   const place = () => page.$eval(`${ROOM} footer button`, (end) => end.getBoundingClientRect().top);
   await become({ state: 'starting', message: 'Starting your internet session…' });
+  await button('End Session').wait();
   const first = await place();
   await become({ state: 'stopped' });
   await button('Start Session').click();
   await button('Share Internet Screen').click();
   await button('Stop Internet Screen').wait();
   expect(await place()).toBe(first);
-  await become({ state: 'reconnecting', joinUrl: null, message: 'Connection lost.' });
-  expect(await place()).toBe(first);
-  await become({ state: 'failed' });
-  expect(await place()).toBe(first);
+  for (const state of ['reconnecting', 'failed'] as const) {
+    await become({ state, joinUrl: null, message: `The room is ${state}.` });
+    await expect.poll(condition).toBe(`The room is ${state}.`);
+    expect(await place()).toBe(first);
+  }
   await button('End Session').click();
   await expect.poll(state).toBe('stopped');
 

@@ -42,7 +42,7 @@ test('by keyboard alone: through the list, to the menu and back, moving and remo
   expect((await rotation())[0]).toBe('[Mo*]');
 
   await press('End', 'ArrowUp', 'Home', 'ArrowDown', 'ArrowDown');
-  expect((await rotation()).slice(0, 4)).toEqual(['Mo', 'Ines', '[さくら*]', 'Maximiliana']);
+  await expect.poll(async () => (await rotation()).slice(0, 4)).toEqual(['Mo', 'Ines', '[さくら*]', 'Maximiliana']);
 
   await press('Shift+F10');
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Edit track or singer…');

@@ -138,9 +138,9 @@ test('whatever becomes of the room, its end stays under the pointer and cancels 
   await button('Share Internet Screen').click();
   await button('Stop Internet Screen').wait();
   expect(await place()).toBe(first);
-  for (const state of ['reconnecting', 'failed'] as const) {
-    await become({ state, joinUrl: null, message: `The room is ${state}.` });
-    await expect.poll(condition).toBe(`The room is ${state}.`);
+  for (const trouble of ['reconnecting', 'failed'] as const) {
+    await become({ state: trouble, joinUrl: null, message: `The room is ${trouble}.` });
+    await expect.poll(condition).toBe(`The room is ${trouble}.`);
     expect(await place()).toBe(first);
   }
   await button('End Session').click();

@@ -265,12 +265,11 @@ test('access that ends in the middle of a session is renewed unseen, or later wh
   const lasting = createClient(strict);
   await lasting.start({ slug: 'friday' });
   const ask = await phone(strict);
-  const isPolling = async () => (await strict.seen('/v1/relay/host/poll')).at(-1)?.status === null;
   for (let times = 0; times < 3; times += 1) {
     await strict.endAccess();
     expect(await ask('admission', {})).toMatchObject({ status: 200 });
-    // The next poll needs new access, too.
-    await expect.poll(isPolling).toBe(true);
+    // Only a poll with new access brings this one: then nothing is being renewed any more.
+    expect(await ask('admission', {})).toMatchObject({ status: 200 });
   }
   expect(news.filter((text) => text.startsWith('reconnecting') || text.startsWith('failed'))).toEqual([]);
 

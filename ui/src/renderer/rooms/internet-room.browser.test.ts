@@ -133,7 +133,9 @@ test('whatever becomes of the room, its end stays under the pointer and cancels 
   await become({ state: 'starting', message: 'Starting your internet session…' });
   await button('End Session').wait();
   const first = await place();
-  await become({ state: 'stopped' });
+  await button('End Session').click();
+  await expect.poll(state).toBe('stopped');
+  await rest();
   await button('Start Session').click();
   await button('Share Internet Screen').click();
   await button('Stop Internet Screen').wait();

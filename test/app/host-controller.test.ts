@@ -173,7 +173,7 @@ async function guessPasswords(): Promise<void> {
   expect(status).toBe(0);
 }
 
-/** The show changes as quickly as in a full room; on a slow computer each change takes longer, and the next one waits for it. */
+/** The show changes as quickly as in a full room, but never before the last change is done. */
 async function keepBusy(host: Page): Promise<() => Promise<void>> {
   const room = await host.evaluateHandle(() => {
     const filling = { isOver: false };

@@ -33,7 +33,8 @@ afterAll(async () => {
 /** Films the screen. The function it gives ends that, and answers in how many pictures a tenth of it was bright. */
 async function film(): Promise<() => Promise<number>> {
   const input = ['-f', 'x11grab', '-framerate', '25', '-i', process.env.DISPLAY ?? ''];
-  const output = ['-vf', 'scale=160:100,format=gray', '-f', 'rawvideo', '-'];
+  // Without copies: a camera that stalls would fill the gap with them.
+  const output = ['-vf', 'scale=160:100,format=gray', '-fps_mode', 'vfr', '-f', 'rawvideo', '-'];
   const camera = run('ffmpeg', ['-loglevel', 'error', ...input, ...output], 'pipe');
   const parts: Buffer[] = [];
   camera.stdout?.on('data', (part: Buffer) => parts.push(part));

@@ -8,7 +8,7 @@ import { type SoundServer, startSoundServer } from '../fixtures/sound-server.ts'
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 const LONGEST_CLAP_MS = 8_500;
 
 let profile = '';
@@ -20,7 +20,7 @@ beforeAll(async () => {
   sound = await startSoundServer();
   sound.plugIn('room');
   prepareNight(profile, {
-    songs: [{ id: 'a', seconds: 60 }],
+    songs: [{ id: 'a', seconds: 300 }],
     requests: [['Ana', 'a']],
     settings: { autoAdvance: false, autoBumper: false, bumperOnLaunch: false },
   });

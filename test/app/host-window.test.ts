@@ -28,7 +28,7 @@ const press = (host: Page, label: string) => host.locator(`[aria-label="${label}
 const textOf = (host: Page, label: string) => host.$eval(`[aria-label="${label}"]`, (element) => element.textContent);
 
 test('a song is led from the host window, and the workspace comes back as it was left', async () => {
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 300 }], requests: [['Ana', 'a']], settings: {} });
   const { host, quit, display } = await start();
   await press(host, 'Play/Pause');
   await expect.poll(() => textOf(host, 'Elapsed time'), patiently).toMatch(/^0:0[1-9]/);

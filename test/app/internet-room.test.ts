@@ -31,7 +31,7 @@ beforeEach(() => {
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
 function startNight(settings: Partial<Settings>): Promise<StartedApp> {
-  prepareNight(profile, { songs: [{ id: 'lanterns', seconds: 120 }], requests: [['Ana', 'lanterns']], settings });
+  prepareNight(profile, { songs: [{ id: 'lanterns', seconds: 300 }], requests: [['Ana', 'lanterns']], settings });
   return startWithRelay(profile, relay);
 }
 

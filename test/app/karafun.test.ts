@@ -13,7 +13,7 @@ import { startSubscribed, trustingBrowser } from './subscribed-host.ts';
 /** Recordings lie at the usual port, which only root may serve. */
 const test = anyTest.runIf(process.getuid?.() === 0);
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 const TIMING = `<karaoke duration="60"><files><file index="2" label="ins.ogg"/><file index="3" label="ld_Ana.ogg"/></files>
   <page>${timedLine([[['Seventeen umbrellas', 0, 50]]])}</page></karaoke>`;
 

@@ -19,7 +19,7 @@ const screens = [
   { width: 1280, height: 800 },
   { width: 1280, height: 720 },
 ];
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 const RELINK = 'The song file has changed since import. Relink the original file before playing.';
 

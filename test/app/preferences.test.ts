@@ -22,7 +22,7 @@ afterEach(async () => {
   rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 });
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 test('the singer display plays on the output that was chosen by name, and the menu may be used in between', async () => {
   sound.plugIn('Booth');

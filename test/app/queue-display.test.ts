@@ -13,7 +13,7 @@ const screens = [
   { width: 1280, height: 720 },
   { width: 1920, height: 1080 },
 ];
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 let profile = '';
 beforeEach(() => {

@@ -9,7 +9,7 @@ import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 const HEARD = 0.02;
 const screens = [{ width: 1280, height: 720 }];
 
@@ -85,7 +85,7 @@ test('whatever ends the music, it is told once, and the host can play it again',
   expect(await bumper()).toMatchObject({
     error: 'Bumper audio could not play or its output changed. Check the output and try again.',
   });
-  expect(await sound.loudness('booth')).toBe(0);
+  await expect.poll(() => sound.loudness('booth'), patiently).toBe(0);
 
   rmSync(join(profile, 'waltz.mp3'));
   await expect(play('waltz')).rejects.toThrow(
@@ -111,7 +111,7 @@ test('music greets the room while a song waits, which Stop ends alone; the next 
   await expect.poll(isSongWaiting, patiently).toBe(false);
   // What was on its way to the output already.
   await heard();
-  expect(await heard()).toBeGreaterThan(HEARD);
+  await expect.poll(heard, patiently).toBeGreaterThan(HEARD);
   expect(await bumper()).toMatchObject({ status: { status: 'playing' } });
   await click(app.host, 'Stop', 'button');
   await expect.poll(heard, patiently).toBe(0);

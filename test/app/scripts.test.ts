@@ -12,7 +12,7 @@ test('a script plays a song for the room, and finds the host again after a crash
   const profile = await mkdtemp(join(tmpdir(), 'melvane-scripts-'));
   onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
   prepareNight(profile, {
-    songs: [{ id: 'a', seconds: 30 }],
+    songs: [{ id: 'a', seconds: 300 }],
     requests: [['Ana', 'a']],
     settings: { hostHandle: 'nettlewick', localControlEnabled: true, localPlaybackControlEnabled: true },
   });

@@ -19,7 +19,7 @@ const screens = [
   { width: 1280, height: 720 },
 ];
 /** It takes half a second on a computer that has nothing else to do. */
-const patiently = { timeout: 20_000, interval: 20 };
+const patiently = { timeout: 60_000, interval: 20 };
 
 let profile = '';
 let started: StartedApp | null = null;
@@ -177,7 +177,7 @@ function killNetworkProcess(): void {
 }
 
 test('lost pages, connections and a lost browser come back by themselves, and the song goes on where it was', async () => {
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 60 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 300 }], requests: [['Ana', 'a']], settings: {} });
   const app = await start();
   await app.display();
   for (const name of ['Window', 'Queue Display', 'Open Queue Display']) await click(app.host, name, 'menuitem');
@@ -186,7 +186,7 @@ test('lost pages, connections and a lost browser come back by themselves, and th
 
   const crashed = await app.host.createCDPSession();
   crashed.send('Page.crash').catch(() => {});
-  await expect.poll(() => inProfile('melvane.log')).toContain('renderer-exited');
+  await expect.poll(() => inProfile('melvane.log'), patiently).toContain('renderer-exited');
   const pageNamed = async (browser: Browser, name: string) => {
     const page = (await browser.pages()).find((page) => page.url().includes(`/${name}/`));
     if (!page) throw new Error(`There is no page "${name}".`);

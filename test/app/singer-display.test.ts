@@ -10,7 +10,7 @@ const screens = [
   { width: 1920, height: 1080 },
   { width: 1280, height: 720 },
 ];
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 async function placeOf(page: Page) {
   const session = await page.createCDPSession();

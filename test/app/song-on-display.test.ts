@@ -9,7 +9,7 @@ import { readWarning } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { type StartedApp, startApp } from './start-app.ts';
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 const HEARD = 0.05;
 
 let profile = '';

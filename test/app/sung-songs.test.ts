@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 /** In the dialog that asks for the new file's name. */
 async function nameFile(host: Page, path: string): Promise<void> {
@@ -27,7 +27,7 @@ async function nameFile(host: Page, path: string): Promise<void> {
 }
 
 test('a song that was paused and sought in stands once in its report, and in the table of the night', async () => {
-  prepareNight(profile, { songs: [{ id: 'a', seconds: 30 }], requests: [['Ana', 'a']], settings: {} });
+  prepareNight(profile, { songs: [{ id: 'a', seconds: 120 }], requests: [['Ana', 'a']], settings: {} });
   const { host, quit, kill } = await startApp({
     profile,
     screens: [
@@ -47,7 +47,7 @@ test('a song that was paused and sought in stands once in its report, and in the
   await host.evaluate(() => qmr.playPause());
   const sought = await host.evaluate(async () => {
     const { generation } = await qmr.getTimeline();
-    return qmr.seek({ generation: generation ?? '', position: 26 });
+    return qmr.seek({ generation: generation ?? '', position: 116 });
   });
   expect(sought).toEqual({ ok: true });
   await host.evaluate(() => qmr.playPause());

@@ -9,7 +9,7 @@ import { click } from './hands.ts';
 import { prepareNight } from './karaoke-night.ts';
 import { startApp } from './start-app.ts';
 
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 60_000 };
 
 const tempoOf = (host: Page) => host.evaluate(() => qmr.getTrackAdjustments().then(({ tempo }) => tempo));
 

@@ -304,9 +304,10 @@ export function testWholeNight(by: 'mouse' | 'keyboard'): void {
     await hands.press(host, 'Requests');
     const { show } = storedShow(profile);
     const past = show.requests.map((request) => `${describe(show, request)} · The Lanterns · ${request.status}`);
-    const told = await host.$$eval('main details li', (turns) =>
-      turns.map((turn) => `${turn.querySelector('strong')?.textContent}: ${turn.querySelector('p')?.textContent}`),
-    );
-    expect(told.toReversed()).toEqual(past);
+    const told = () =>
+      host.$$eval('main details li', (turns) =>
+        turns.map((turn) => `${turn.querySelector('strong')?.textContent}: ${turn.querySelector('p')?.textContent}`),
+      );
+    await expect.poll(told, patiently).toEqual(past.toReversed());
   });
 }

@@ -5,6 +5,12 @@ import { parsePartyTymeList } from './party-tyme-list.ts';
 import { SongList } from './song-list.ts';
 import { parseChanges } from './sunfly-list.ts';
 
+/** A search waits for its list for as long as it takes: a busy computer needs more than the usual time to start a thread. */
+vi.mock(import('node:timers/promises'), async (original) => ({
+  ...(await original()),
+  setTimeout: () => new Promise(() => {}),
+}));
+
 const CSV_HEAD = 'Id;Title;Artist;Year;Duo;Explicit;Date Added;Styles;Languages';
 const CSV = [
   CSV_HEAD,

@@ -113,7 +113,7 @@ test.each<[string, play: () => Promise<unknown>, goesOn: boolean]>([
     await play();
     expect([status(), showAutomation.advances]).toEqual([undefined, goesOn]);
     if (!goesOn) return;
-    await expect.poll(status, { timeout: 5000 }).toBe('playing');
+    await expect.poll(status).toBe('playing');
     expect(bumperMusic.outputAvailable).toBe(true);
   },
 );

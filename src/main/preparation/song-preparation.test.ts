@@ -127,7 +127,7 @@ test('a refused file that is put right in place may start at once', async () => 
   expect(await trial.services.playbackStart.start()).toMatchObject({ ok: false });
   expect(preparation.missingSongs).toEqual(new Set(['v1']));
   writeFileSync(trial.file, SONG_CONTENT);
-  await expect.poll(() => preparation.missingSongs, { timeout: 5000 }).toEqual(new Set());
+  await expect.poll(() => preparation.missingSongs).toEqual(new Set());
   expect(preparation.hindrance('v1')).toBeNull();
 });
 

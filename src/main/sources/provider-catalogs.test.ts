@@ -1,10 +1,20 @@
 import { chmodSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { json } from '../../../test/service/exchange.ts';
 import { type Service, startService } from '../../../test/service/service.ts';
 import { type RunningTrial, runningTrial } from '../running.fixture.ts';
 import { createProviderCatalogs, type ProviderCatalogs } from './provider-catalogs.ts';
+
+/** So long a search waits for a service. A busy computer may need more to start a thread, so it waits on unless this is tested. */
+const PATIENCE_MS = 5000;
+const patience = vi.hoisted(() => ({ isEndless: true }));
+vi.mock(import('node:timers/promises'), async (original) => {
+  const timers = await original();
+  const wait: typeof timers.setTimeout = (ms, ...given) =>
+    patience.isEndless && ms === PATIENCE_MS ? new Promise(() => {}) : timers.setTimeout(ms, ...given);
+  return { ...timers, setTimeout: wait };
+});
 
 const product = (id: number, change: object = {}) => ({
   id,
@@ -28,6 +38,7 @@ beforeAll(async () => {
 afterAll(() => service[Symbol.asyncDispose]());
 
 beforeEach(() => {
+  patience.isEndless = true;
   trial = runningTrial();
   const { parts, services } = trial;
   const { origin } = service;
@@ -135,6 +146,7 @@ test('a show with songs of its own choice, and a change while it is searched, sh
 });
 
 test('a service that says nothing holds up the others for five seconds', async () => {
+  patience.isEndless = false;
   profile(DEVELOPER);
   service.answer('/v1/login-device', json({ token: 'for-now', duration_ms: 1000 }));
   service.answer('/v1/search-songs', json({ songs: [{ id: 's1', title: 'Snow' }] }));

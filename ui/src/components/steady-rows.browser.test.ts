@@ -160,7 +160,7 @@ test('a right click is for the turn under it, also where the one with the focus 
   await expect.poll(scrolled).toBeGreaterThan(10_000);
   await page.mouse.wheel({ deltaY: -100_000 });
   await expect.poll(scrolled).toBe(0);
-  await page.click(`${QUEUE} [data-row="3"]`, { button: 'right' });
+  await page.locator(`${QUEUE} [data-row="3"]`).click({ button: 'right' });
   await page.waitForSelector('[role=menu]');
   expect(await page.$eval(`${QUEUE} [aria-selected=true]`, (turn) => turn.getAttribute('aria-posinset'))).toBe('4');
 });
@@ -287,9 +287,9 @@ test('who comes back to the mouse that he had left there finds everybody where h
   await wait(1_500);
   expect(await placeOf(PENDING, 'さくら', 'button')).toEqual({ x, y });
 
-  await pressAfter(1_500);
   await command({ type: 'rejectRequest', requestId: 'wish-1' });
   await expect.poll(() => placeOf(PENDING, 'さくら', 'button')).not.toEqual({ x, y });
+  await pressAfter(500);
   const other = await placeOf(PENDING, 'Ines Vaara-Lindqvist', 'button');
   await page.mouse.click(other.x, other.y);
   await expect.poll(answered).toEqual(['wish-0', 'wish-1', 'wish-3']);

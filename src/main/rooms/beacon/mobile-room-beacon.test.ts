@@ -87,7 +87,9 @@ test.skipIf(own === undefined)(
     device.on('message', (message) => {
       if (message.length < 20) return;
       const packet = decode(message);
-      if (packet.type === 'response' && packet.answers?.some(({ type }) => type === 'TXT')) resolve(packet);
+      // Other rooms may be announced in the same network.
+      const isOfRoom = packet.answers?.some(({ type, name }) => type === 'TXT' && name.startsWith("Joe's Bar"));
+      if (packet.type === 'response' && isOfRoom) resolve(packet);
     });
     await new Promise<void>((done) => device.bind(5353, done));
     device.addMembership('224.0.0.251', address);

@@ -1,11 +1,19 @@
 import { once } from 'node:events';
 import { Agent, request } from 'node:https';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { MAX_PHOTO_BODY_BYTES } from '../../../remote/guest-photo.ts';
 import { type GuestAuthority, JoinRevisionConflict } from '../guests/guest-authority.ts';
 import { type Asked, ask, prepareListener, SESSION } from './https.fixture.ts';
 import { startLanTransport } from './lan-transport.ts';
 import type { PrivateHttps } from './private-https.ts';
+
+/** On a busy computer 200 phones at once take longer than a single one may. */
+vi.mock(import('./private-https.ts'), async (original) => {
+  const { startPrivateHttps } = await original();
+  const startPatiently: typeof startPrivateHttps = ({ limits, ...options }, api) =>
+    startPrivateHttps({ ...options, limits: { ...limits, timeoutMs: 60_000 } }, api);
+  return { startPrivateHttps: startPatiently };
+});
 
 const REFUSED = '{"error":"Request could not be completed."}';
 

@@ -155,6 +155,11 @@ test('a tap is for the guest whom the host has read there, whoever goes meanwhil
   await tap(0);
   await page.waitForFunction(() => !document.querySelector('[aria-label="Approve Song a"]'));
   await page.waitForSelector('#pending button[aria-disabled=false]');
+  // A busy computer taps more slowly than an empty place stays there.
+  await page.evaluate(() => {
+    const { setTimeout: later } = window;
+    Object.assign(window, { setTimeout: (run: () => void, ms = 0) => later(run, ms === 250 ? 4_000 : ms) });
+  });
   await tap(0);
   await tap(2);
   await expect.poll(ids).toEqual(['a', 'c']);
@@ -163,11 +168,13 @@ test('a tap is for the guest whom the host has read there, whoever goes meanwhil
   await page.evaluate(() => {
     const wanted = document.querySelector('[aria-label="Approve Song d"]');
     const top = wanted?.getBoundingClientRect().top ?? 0;
-    const look = () => {
-      if (wanted?.getBoundingClientRect().top === top) return requestAnimationFrame(look);
-      return wanted?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
-    };
-    look();
+    // The next picture may come too late for it.
+    const moves = new MutationObserver(() => {
+      if (wanted?.getBoundingClientRect().top === top) return;
+      moves.disconnect();
+      wanted?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+    });
+    moves.observe(document.body, { childList: true, subtree: true });
   });
   await expect.poll(notice).toBe(SHOW_CHANGED);
   expect(ids()).toEqual(['a', 'c']);

@@ -2,7 +2,7 @@ import type { BumperAck, BumperCommand, BumperEvent } from '../../../src/bridges
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { loadableMediaAddress } from '../../../src/shared/media-address.ts';
 import { findOutput } from './audio-output-router.ts';
-import { hasOutputJustCome, returnToOutput } from './return-to-output.ts';
+import { hasOutputJustCome, returnToOutput, setMuted } from './return-to-output.ts';
 
 type StartCommand = Extract<BumperCommand, { readonly action: 'start' }>;
 
@@ -48,7 +48,7 @@ export function createBumperPlayer(
     clearInterval(fading);
     const generation = track?.generation ?? null;
     if (track) {
-      track.audio.muted = true;
+      setMuted(track.audio, true);
       track.generation = null;
       // Whoever waits for its first sound goes on at once.
       track.audio.pause();
@@ -61,7 +61,7 @@ export function createBumperPlayer(
     if (!track) return;
     const { audio } = track;
     track = null;
-    audio.muted = true;
+    setMuted(audio, true);
     audio.pause();
     audio.removeAttribute('src');
     // Without this the browser keeps the file, and one of its few connections, until it cleans up.
@@ -130,7 +130,7 @@ export function createBumperPlayer(
       hear(track, track.fraction);
     },
     silence(isSilent) {
-      if (track) track.audio.muted = isSilent;
+      if (track) setMuted(track.audio, isSilent);
     },
     returnToOutput() {
       if (track) void returnToOutput(track.audio);

@@ -4,8 +4,9 @@ declare global {
     sinkId?: string;
   }
   interface AudioContext {
-    readonly sinkId?: string;
-    setSinkId?(sinkId: string): Promise<void>;
+    /** An object: it is heard nowhere. */
+    readonly sinkId?: string | object;
+    setSinkId?(sinkId: string | { readonly type: 'none' }): Promise<void>;
   }
 }
 

@@ -10,6 +10,14 @@ const returnInTurn = inTurn();
 /** So long the browser keeps the stream of what was heard last for what comes next, wherever the system has moved it. */
 const STREAM_KEPT_MS = 10_000;
 let outputCameAt = Number.NEGATIVE_INFINITY;
+/** Of each element that is away from its output: whether it is to be mute once it is back. */
+const mutedAfterwards = new WeakMap<HTMLMediaElement, boolean>();
+
+/** Whoever mutes a sound that may return to its output does it here: while that is away, it stays mute. */
+export function setMuted(sound: HTMLMediaElement, isMuted: boolean): void {
+  if (mutedAfterwards.has(sound)) mutedAfterwards.set(sound, isMuted);
+  else sound.muted = isMuted;
+}
 
 export function noteNewOutput(): void {
   outputCameAt = performance.now();
@@ -33,20 +41,37 @@ export function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<
 
 async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> {
   const { sinkId } = sound;
-  if (!sinkId || !navigator.platform.startsWith('Linux')) return;
-  await (sound instanceof AudioContext ? soundLikeContext(sound) : soundLikeElement(sound));
+  // A context that is still away has an object.
+  if (typeof sinkId !== 'string' || sinkId === '' || !navigator.platform.startsWith('Linux')) return;
+  await (sound instanceof AudioContext ? soundLikeContext(sound, sinkId) : soundLikeElement(sound));
   await new Promise((resolve) => setTimeout(resolve, RELEASED_WITHIN_MS));
   const leaveAndReturn = async () => {
     // The host may have chosen another one meanwhile, or the song is over.
     if (sound.sinkId !== sinkId || ('state' in sound && sound.state === 'closed')) return;
-    await sound.setSinkId?.('');
+    if (sound instanceof HTMLMediaElement) return leaveAndReturnMute(sound, sinkId);
+    await sound.setSinkId?.({ type: 'none' });
     await sound.setSinkId?.(sinkId);
   };
   await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_STEP_MS)));
 }
 
+/** An element can only leave for the system's own output, where the host may not want it to be heard. */
+async function leaveAndReturnMute(sound: HTMLMediaElement, sinkId: string): Promise<void> {
+  mutedAfterwards.set(sound, sound.muted);
+  sound.muted = true;
+  try {
+    await sound.setSinkId('');
+    await sound.setSinkId(sinkId);
+  } finally {
+    const isMuted = mutedAfterwards.get(sound) ?? false;
+    mutedAfterwards.delete(sound);
+    // Left there, it stays mute until its output is chosen anew.
+    if (sound.sinkId !== '') sound.muted = isMuted;
+  }
+}
+
 /** Only streams of the same kind take each other's place. */
-async function soundLikeContext({ sampleRate, sinkId }: AudioContext): Promise<void> {
+async function soundLikeContext({ sampleRate }: AudioContext, sinkId: string): Promise<void> {
   const other = new AudioContext({ sampleRate, sinkId });
   await other.resume();
   await other.close();

@@ -16,6 +16,7 @@ import {
 } from '../../../test/display-page/open-display-pages.ts';
 import { queueDisplayState, turnOf } from '../../../test/display-page/open-queue-display.ts';
 import { type SoundServer, startSoundServer } from '../../../test/fixtures/sound-server.ts';
+import { keepAway } from './keep-away.fixture.ts';
 
 const patiently = { timeout: 20_000 };
 const HEARD = 0.05;
@@ -55,6 +56,13 @@ const playInRoom = async () => {
   await play({ outputId });
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   return outputId;
+};
+const playMusic = async (deviceId: string) => {
+  await display.show(displayState({ outputId: deviceId }));
+  await display.page.evaluate((output) => {
+    const music = { id: 'one', generation: 'one', src: 'qmr-media://play/a', volume: 1, deviceId: output, fadeMs: 0 };
+    standIn.listeners.onBumperCommand?.({ action: 'start', ...music });
+  }, deviceId);
 };
 const videos = () =>
   display.page.evaluate(() =>
@@ -177,29 +185,32 @@ test('only the output that is heard counts: no microphone, and no other output w
 
 test.each([
   ['a song', (outputId: string) => play({ outputId })],
-  [
-    'the music between songs',
-    async (deviceId: string) => {
-      await display.show(displayState({ outputId: deviceId }));
-      await display.page.evaluate((output) => {
-        const music = {
-          id: 'one',
-          generation: 'one',
-          src: 'qmr-media://play/a',
-          volume: 1,
-          deviceId: output,
-          fadeMs: 0,
-        };
-        standIn.listeners.onBumperCommand?.({ action: 'start', ...music });
-      }, deviceId);
-    },
-  ],
+  ['the music between songs', playMusic],
 ])('%s comes back to the chosen output when the system takes it along to a new one', async (_, start) => {
   await start(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const { isAway, comeBack } = await keepAway(display);
   const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(isAway, patiently).toBe(true);
+  expect(await heardInRoom()).toEqual([false, false]);
+  await comeBack();
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await changes()).toBe(0);
+  unplugHeadset();
+});
+
+test('music that the host silences while it comes back to its output stays silent', async () => {
+  await playMusic(await idOf('room'));
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const { isAway, comeBack } = await keepAway(display);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(isAway, patiently).toBe(true);
+  await display.silence('everything');
+  await comeBack();
+  await expect.poll(isAway, patiently).toBe(false);
+  expect(await heardInRoom()).toEqual([false, false]);
+  await display.silence('nothing');
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   unplugHeadset();
 });
 

@@ -14,6 +14,7 @@ import {
   playing,
 } from '../../../../test/display-page/open-display-pages.ts';
 import { type SoundServer, startSoundServer } from '../../../../test/fixtures/sound-server.ts';
+import { keepAway } from '../keep-away.fixture.ts';
 import { fade } from './fade.ts';
 
 declare global {
@@ -125,8 +126,12 @@ test('the parts come back to the chosen output when the system takes them along 
   });
   await play({ low: 1 }, { outputId });
   await expect.poll(pitch, patiently).toBe(3);
+  const { isAway, comeBack } = await keepAway(display);
   const unplugHeadset = sound.plugInHeadset('headset');
   const heard = async () => [await pitch(), (await sound.loudness('headset')) > HEARD];
+  await expect.poll(isAway, patiently).toBe(true);
+  expect(await heard()).toEqual([0, false]);
+  await comeBack();
   await expect.poll(heard, patiently).toEqual([3, false]);
   expect(await reports('output-error')).toEqual([]);
   unplugHeadset();

@@ -2,7 +2,7 @@ import type { DisplayErrorCode } from '../../../../src/bridges/display-event.ts'
 import type { DisplayVideo } from '../../../../src/bridges/display-state.ts';
 import { loadableMediaAddress } from '../../../../src/shared/media-address.ts';
 import { switchInTurn } from '../audio-output-router.ts';
-import { returnToOutput } from '../return-to-output.ts';
+import { returnToOutput, setMuted } from '../return-to-output.ts';
 import { latestStart, type Player, PlayerFailure, type PlayerListener } from './player.ts';
 
 const EARLY = 'early';
@@ -75,7 +75,7 @@ export function createVideoPlayer(area: HTMLElement, video: HTMLVideoElement, li
       return video.muted;
     },
     set muted(isMuted) {
-      video.muted = isMuted;
+      setMuted(video, isMuted);
     },
     adjust({ volume }) {
       video.volume = volume;

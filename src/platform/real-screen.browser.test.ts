@@ -17,7 +17,8 @@ const title = () => pointerAndKeys('getactivewindow', 'getwindowname');
 const focused = () => title().split(' ')[0];
 
 beforeAll(async () => {
-  const screen = run('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'], 'pipe');
+  // A key that a busy computer holds too long would repeat itself.
+  const screen = run('Xvfb', ['-r', '-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'], 'pipe');
   const [number] = await once(screen.stdout ?? screen, 'data');
   vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
   windowManager = run('openbox', [], 'ignore');

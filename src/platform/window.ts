@@ -1,3 +1,4 @@
+import { beforeAbort } from '../shared/before-abort.ts';
 import { reasonOf } from '../shared/failure.ts';
 import { inTurn } from '../shared/in-turn.ts';
 import { findChange } from '../shared/record-change.ts';
@@ -16,6 +17,8 @@ import { createWindowPlacement } from './window-placement.ts';
 import type { Wire } from './wire.ts';
 
 const LATEST_STRAY_KEY_MS = 300;
+/** A window whose page hangs comes up all the same. */
+const LONGEST_WARNING_MS = 2_000;
 const SMALLEST_WINDOW = { width: 100, height: 100 };
 const KEEP_LOADING_MS = 60_000;
 
@@ -40,7 +43,7 @@ export interface PlatformWindow {
   /** Looks what the user and the window manager did to the window. */
   observe(): Promise<void>;
   takeFacts(facts: WindowFacts): void;
-  /** For whom the keys are that this window catches. Null: for itself. */
+  /** For whom the keys are that strayed into this window. */
   keyOwner(): AppWindow | null;
   pageGone(loss: PageLoss): void;
   gone(): void;
@@ -153,17 +156,23 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
       }
     }
   };
-  /** What is typed while this window comes up is still meant for the other. */
-  const expectStrayKeys = (owner: AppWindow | null) => {
+  /**
+   * What is typed while this window comes up is still meant for the other. A busy page would take the keys before it reads
+   * that, so whoever brings it up waits until it has. Keys that come after the end may have strayed before: they keep their
+   * owner.
+   */
+  const expectStrayKeys = async (owner: AppWindow | null) => {
     clearTimeout(endOfStrayKeys);
-    keyOwner = owner;
-    connection?.system.tell('window:stray-keys', [owner !== null]);
+    keyOwner = owner ?? keyOwner;
+    const heard = connection?.system.ask('window:stray-keys', [owner !== null]);
+    // A page that is lost or hangs is told elsewhere.
+    if (heard) await beforeAbort(heard, AbortSignal.timeout(LONGEST_WARNING_MS)).catch(() => {});
   };
   /** A window that comes up takes the keyboard, wanted or not. */
   const appear = async (state: WindowState, focus: boolean) => {
     const focused = focus ? window : ground.focusedWindow();
     const giveBack = () => giveKeyboardTo(focused);
-    expectStrayKeys(focused === window ? null : focused);
+    await expectStrayKeys(focused === window ? null : focused);
     try {
       await placement.setState(state, giveBack);
       // Some window managers give it only to a window that stands.

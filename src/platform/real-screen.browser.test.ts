@@ -59,9 +59,11 @@ test.runIf(process.platform === 'linux')(
   async () => {
     const dark = '<body style="background:#090e18">';
     const endFilm = await film();
+    const busy =
+      '<script>setInterval(() => { for (const start = Date.now(); Date.now() < start + 500; ); }, 600)</script>';
     const { desktop, open, close } = await startTestDesktop('', {
       'host.html': `<title>Host</title>${dark}<input autofocus style="background: #000" oninput="document.title = 'Host ' + value">`,
-      'display.html': `<title>Display</title>${dark}`,
+      'display.html': `<title>Display</title>${dark}${busy}`,
     });
     try {
       const host = await open({ page: 'host.html', background: '#090e18' });
@@ -72,15 +74,19 @@ test.runIf(process.platform === 'linux')(
 
       await display.setBounds(place);
       expect(display.visible).toBe(false);
-      await display.show(false);
-      await expect.poll(() => [focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]);
-
-      // Who types meanwhile loses no letter.
-      await display.hide();
       const letters = 'abcdefghijklmnopqrstuvwxyz';
-      const typing = run('xdotool', ['type', '--delay', '20', letters], 'ignore');
-      await Promise.all([display.showFullscreen(false), once(typing, 'exit')]);
-      await expect.poll(() => [...title().slice('Host '.length)].sort().join('')).toBe(letters);
+      let typed = '';
+      const typeMeanwhile = async (shown: Promise<void>) => {
+        typed += letters;
+        const typing = run('xdotool', ['type', '--delay', '60', letters], 'ignore');
+        await Promise.all([shown, once(typing, 'exit')]);
+        // Those that went astray come a moment later.
+        await expect.poll(() => [...title().slice('Host '.length)].sort()).toEqual([...typed].sort());
+      };
+      await typeMeanwhile(display.show(false));
+      await expect.poll(() => [focused(), display.visible, display.bounds()]).toEqual(['Host', true, place]);
+      await display.hide();
+      await typeMeanwhile(display.showFullscreen(false));
       await expect.poll(() => display.bounds()).toEqual(desktop.monitors.all()[0]?.bounds);
       expect(focused()).toBe('Host');
       await display.setFullscreen(false);

@@ -83,10 +83,12 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     connection = null;
     records = new Map();
   };
-  const open = async (bounds: Partial<Rectangle>) => {
+  const open = async (bounds: Partial<Rectangle>, focused: AppWindow | null) => {
     // Every window is in sight until it is minimised: so one that is to be hidden opens small, and not on the projector.
     const isHidden = placement.now().state === 'minimized';
     const target = await ground.openTarget(options, isHidden ? SMALLEST_WINDOW : bounds);
+    // Of a window that is minimised with the keyboard the browser drops the next keys, and no page hears of them.
+    if (isHidden) await giveKeyboardTo(focused);
     const place = async () => {
       const native = await findNativeWindow(target.devtools, target.targetId);
       await placement.adopt(native, bounds);
@@ -113,7 +115,7 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   /** Every window that opens takes the focus, also one that is hidden at once. */
   const openQuietly = async (bounds: Partial<Rectangle>) => {
     const focused = pageWantsFocus ? window : ground.focusedWindow();
-    await open(bounds);
+    await open(bounds, focused);
     await giveKeyboardTo(focused);
   };
   const pageGone = (loss: PageLoss) => {

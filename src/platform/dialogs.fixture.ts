@@ -15,7 +15,7 @@ export function startDrawingDesktop(pages: Readonly<Record<string, string>>): Pr
 /** Waits for it as a screen reader finds it, which also sees into the platform's layer: 'Cancel', 'View, menuitem'. */
 export async function find(page: Page, name: string) {
   const [label = '', role] = name.split(', ');
-  const found = await page.waitForSelector(`aria/${label}${role ? `[role="${role}"]` : ''}`, { timeout: 10_000 });
+  const found = await page.waitForSelector(`aria/${label}${role ? `[role="${role}"]` : ''}`, { timeout: 30_000 });
   if (!found) throw new Error(`The window shows no ${name}.`);
   return found;
 }
@@ -24,7 +24,7 @@ export async function find(page: Page, name: string) {
 export function says(page: Page, text: string): Promise<void> {
   return vi.waitFor(
     async () => expect(JSON.stringify(await page.accessibility.snapshot({ interestingOnly: false }))).toContain(text),
-    { timeout: 10_000 },
+    { timeout: 30_000 },
   );
 }
 

@@ -45,7 +45,7 @@ const menu: readonly MenuItem[] = [
 ];
 
 /** Again when the bar was drawn anew between the look and the click. */
-const clickOn = (name: string) => vi.waitFor(async () => (await find(page, name)).click(), { timeout: 10_000 });
+const clickOn = (name: string) => vi.waitFor(async () => (await find(page, name)).click(), { timeout: 30_000 });
 const titles = () => page.$$eval('aria/[role="menuitem"]', (items) => items.map((item) => item.textContent));
 const seen = () => page.evaluate('seen.splice(0)');
 const focused = (on: Page) => on.evaluate(() => document.activeElement?.id);

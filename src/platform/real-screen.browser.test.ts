@@ -60,7 +60,7 @@ test.runIf(process.platform === 'linux')(
     const dark = '<body style="background:#090e18">';
     const endFilm = await film();
     const busy =
-      '<script>setInterval(() => { for (const start = Date.now(); Date.now() < start + 500; ); }, 600)</script>';
+      '<script>setInterval(() => { for (const start = Date.now(); Date.now() < start + 400; ); }, 500)</script>';
     const { desktop, open, close } = await startTestDesktop('', {
       'host.html': `<title>Host</title>${dark}<input autofocus style="background: #000" oninput="document.title = 'Host ' + value">`,
       'display.html': `<title>Display</title>${dark}${busy}`,
@@ -92,8 +92,12 @@ test.runIf(process.platform === 'linux')(
       await display.setFullscreen(false);
       await expect.poll(() => display.bounds()).toEqual(place);
 
-      // On a busy computer it comes up late, and whoever shows it waits.
+      // What is asked for last holds.
       await display.hide();
+      await Promise.all([display.show(false), display.hide()]);
+      expect(display.visible).toBe(false);
+
+      // On a busy computer it comes up late, and whoever shows it waits.
       windowManager.kill('SIGSTOP');
       setTimeout(() => windowManager.kill('SIGCONT'), 3_000);
       await display.showFullscreen(false);

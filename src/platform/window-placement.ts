@@ -20,7 +20,8 @@ export interface WindowPlacement {
   /** Takes the place of the window that the browser had before, with its state. */
   adopt(native: NativeWindow, bounds: Partial<Rectangle>): Promise<void>;
   lose(): void;
-  setState(state: WindowState, giveBack: GiveKeyboardBack): Promise<void>;
+  /** Waits for `ready` in its turn, so that what is asked for later comes later. */
+  setState(state: WindowState, giveBack: GiveKeyboardBack, ready?: Promise<void>): Promise<void>;
   /** A minimised window goes there when it comes back: the browser moves only what can be seen. */
   setBounds(bounds: Rectangle): Promise<void>;
   observe(): Promise<void>;
@@ -86,8 +87,9 @@ export function createWindowPlacement(
     lose() {
       native = null;
     },
-    setState: (state, giveBack) =>
+    setState: (state, giveBack, ready) =>
       change(async (window) => {
+        await ready;
         if (awaited && state !== 'minimized') {
           const found = await window.setState('normal', giveBack);
           // It took too long already. `observe` sends it to its place.

@@ -18,7 +18,7 @@ import type { Wire } from './wire.ts';
 
 const LATEST_STRAY_KEY_MS = 300;
 /** A window whose page hangs comes up all the same. */
-const LONGEST_WARNING_MS = 2_000;
+const LONGEST_WARNING_MS = 1_500;
 const SMALLEST_WINDOW = { width: 100, height: 100 };
 const KEEP_LOADING_MS = 60_000;
 
@@ -159,14 +159,14 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
     }
   };
   /**
-   * What is typed while this window comes up is still meant for the other. A busy page would take the keys before it reads
-   * that, so whoever brings it up waits until it has. Keys that come after the end may have strayed before: they keep their
-   * owner.
+   * What is typed while this window comes up is still meant for the other. A busy page would take keys before it reads
+   * that, so the window waits until it has. A key that the page passes on later strayed before, and keeps its owner.
    */
   const expectStrayKeys = async (owner: AppWindow | null) => {
     clearTimeout(endOfStrayKeys);
-    keyOwner = owner ?? keyOwner;
-    const heard = connection?.system.ask('window:stray-keys', [owner !== null]);
+    if (!owner) return connection?.system.tell('window:stray-keys', [false]);
+    keyOwner = owner;
+    const heard = connection?.system.ask('window:stray-keys', [true]);
     // A page that is lost or hangs is told elsewhere.
     if (heard) await beforeAbort(heard, AbortSignal.timeout(LONGEST_WARNING_MS)).catch(() => {});
   };
@@ -174,9 +174,9 @@ export function createPlatformWindow(id: number, ground: WindowGround, options: 
   const appear = async (state: WindowState, focus: boolean) => {
     const focused = focus ? window : ground.focusedWindow();
     const giveBack = () => giveKeyboardTo(focused);
-    await expectStrayKeys(focused === window ? null : focused);
+    const warned = expectStrayKeys(focused === window ? null : focused);
     try {
-      await placement.setState(state, giveBack);
+      await placement.setState(state, giveBack, warned);
       // Some window managers give it only to a window that stands.
       await giveBack();
     } finally {

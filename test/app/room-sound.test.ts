@@ -31,7 +31,7 @@ beforeAll(async () => {
     settings: { pauseIntervalSeconds: 300 },
   });
   const waltz = join(profile, 'waltz.mp3');
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=frequency=300:duration=60', waltz]);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=frequency=300:duration=300', waltz]);
   writeFileSync(join(profile, 'bumper-tracks.json'), JSON.stringify([{ id: 'waltz', name: 'waltz.mp3', path: waltz }]));
   app = await startApp({ profile, screens });
 });

@@ -57,6 +57,8 @@ async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> 
 
 /** An element can only leave for the system's own output, where the host may not want it to be heard. */
 async function leaveAndReturnMute(sound: HTMLMediaElement, sinkId: string): Promise<void> {
+  // Still on its way from the last time: some switches take very long.
+  if (mutedAfterwards.has(sound)) return;
   mutedAfterwards.set(sound, sound.muted);
   sound.muted = true;
   try {

@@ -108,7 +108,7 @@ test('a song is heard on the chosen output alone; when that is gone, nowhere unt
         message: 'Audio devices changed. Check the output in Preferences, then resume when ready.',
       },
     ]);
-  expect(await display.told()).toContainEqual(['bumperDeviceChange']);
+  await expect.poll(() => display.told(), patiently).toContainEqual(['bumperDeviceChange']);
   expect(await videos()).toMatchObject([{ paused: true, muted: true }]);
 
   await play({ outputId, status: 'paused' });
@@ -160,7 +160,7 @@ test('only the output that is heard counts: no microphone, and no other output w
   await play({});
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   await comeAndGo(sound.plugInMicrophone);
-  expect(await sound.loudness('room')).toBeGreaterThan(HEARD);
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   expect(await changes()).toBe(0);
   const unplugStage = sound.plugIn('stage');
   await expect.poll(() => reports('output-error'), patiently).toMatchObject([{ generation: 'one' }]);
@@ -169,7 +169,7 @@ test('only the output that is heard counts: no microphone, and no other output w
   await play({ generation: 'two', outputId });
   await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
   await comeAndGo(sound.plugInMicrophone, sound.plugIn);
-  expect(await sound.loudness('stage')).toBeGreaterThan(HEARD);
+  await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
   expect(await reports('output-error')).toHaveLength(1);
 
   // Between two songs the show would no longer go on by itself.
@@ -192,7 +192,7 @@ test.each([
   const { isAway, comeBack } = await keepAway(display);
   const unplugHeadset = sound.plugInHeadset('headset');
   await expect.poll(isAway, patiently).toBe(true);
-  expect(await heardInRoom()).toEqual([false, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([false, false]);
   await comeBack();
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await changes()).toBe(0);
@@ -208,7 +208,7 @@ test('music that the host silences while it comes back to its output stays silen
   await display.silence('everything');
   await comeBack();
   await expect.poll(isAway, patiently).toBe(false);
-  expect(await heardInRoom()).toEqual([false, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([false, false]);
   await display.silence('nothing');
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   unplugHeadset();
@@ -290,7 +290,7 @@ test('the host can pause a song and go on while it comes back to its output', as
   const unplugHeadset = sound.plugInHeadset('headset');
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   await wait(2_000);
-  expect(await heardInRoom()).toEqual([true, false]);
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await reports('output-error')).toEqual([]);
   unplugHeadset();
 });

@@ -79,11 +79,7 @@ export async function ask(origin: string, cert: Buffer, asked: Asked): Promise<R
   // A refusal may come before all is sent.
   sent.on('error', () => {});
   sent.end(body);
-  const [response]: IncomingMessage[] = await once(sent, 'response').catch((error: unknown) => {
-    if (!sent.reusedSocket) throw error;
-    return [];
-  });
-  // The connection that was kept has just ended: a browser opens another one.
-  if (!response) return ask(origin, cert, asked);
+  const [response]: IncomingMessage[] = await once(sent, 'response');
+  if (!response) throw new Error('No response.');
   return { status: response.statusCode, headers: response.headers, text: await text(response) };
 }

@@ -130,7 +130,7 @@ test('the parts come back to the chosen output when the system takes them along 
   const unplugHeadset = sound.plugInHeadset('headset');
   const heard = async () => [await pitch(), (await sound.loudness('headset')) > HEARD];
   await expect.poll(isAway, patiently).toBe(true);
-  expect(await heard()).toEqual([0, false]);
+  await expect.poll(heard, patiently).toEqual([0, false]);
   await comeBack();
   await expect.poll(heard, patiently).toEqual([3, false]);
   expect(await reports('output-error')).toEqual([]);

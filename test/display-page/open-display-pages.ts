@@ -97,6 +97,7 @@ export async function openDisplayPages(songs: string, networkEnabled = true): Pr
         Object.entries(displayBridge).map(([name, { kind }]) => [name, kind] as const),
       );
       await page.goto(`${ORIGIN}/display/index.html`);
+      await page.waitForFunction(() => standIn.sent.some(([member]) => member === 'ready'));
       const push = (member: keyof typeof displayBridge) => (value: object | null) =>
         page.evaluate((name, pushed) => standIn.listeners[name]?.(pushed), member, value);
       const sent = () => page.evaluate(() => standIn.sent);

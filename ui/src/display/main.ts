@@ -4,6 +4,7 @@ import './display.css';
 import '../window-bridges.ts';
 import type { DisplayState } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SHORTCUTS } from '../../../src/domain/settings/shortcuts.ts';
+import { beforeAbort } from '../../../src/shared/before-abort.ts';
 import { pageOfKey } from '../components/queue-pages.ts';
 import { hearRoomSilence } from '../components/room-silence.ts';
 import { createApplauseMixer } from './applause-mixer.ts';
@@ -16,6 +17,8 @@ import { picturePage } from './page-picture.ts';
 import { noteNewOutput } from './return-to-output.ts';
 import { createSongPlayer } from './song-player.ts';
 import { watchOutputs } from './watch-outputs.ts';
+
+const LONGEST_LOOK_MS = 4_000;
 
 const screen = createDisplayScreen(qmrDisplay.photoResult);
 const player = createSongPlayer(screen.videoArea, qmrDisplay.event);
@@ -79,7 +82,9 @@ hearRoomSilence((silenced) => {
   player.silence(silenced !== 'nothing');
   bumper.silence(silenced === 'everything');
 });
-watchOutputs(handleOutputChange);
+const outputsAreKnown = watchOutputs(handleOutputChange);
 addEventListener('keydown', handleDisplayKeydown);
 qmrDisplay.subscribe(applyDisplayState);
-qmrDisplay.ready();
+// What sounds sooner would play on elsewhere when its output goes. A show goes on without the list, too.
+const beReady = () => qmrDisplay.ready();
+beforeAbort(outputsAreKnown, AbortSignal.timeout(LONGEST_LOOK_MS)).then(beReady, beReady);

@@ -183,6 +183,20 @@ test('only the output that is heard counts: no microphone, and no other output w
   await expect.poll(changes, patiently).toBe(2);
 });
 
+test('the display isn’t ready before it knows the outputs: it would miss that one of them goes', async () => {
+  const { page, told } = display;
+  await page.evaluateOnNewDocument(() => {
+    const { enumerateDevices } = MediaDevices.prototype;
+    MediaDevices.prototype.enumerateDevices = async function () {
+      const devices = await enumerateDevices.call(this);
+      standIn.sent.push(['outputs known']);
+      return devices;
+    };
+  });
+  await page.reload();
+  await expect.poll(async () => (await told()).slice(0, 2), patiently).toEqual([['outputs known'], ['ready']]);
+});
+
 test.each([
   ['a song', (outputId: string) => play({ outputId })],
   ['the music between songs', playMusic],

@@ -38,7 +38,7 @@ test.each<[what: string, then: readonly Device[] | null, affected: readonly stri
 ])('where sound may be heard elsewhere or nowhere: %s', async (_, then, affected) => {
   const told: (readonly string[])[] = [];
   list = async () => AT_FIRST;
-  watchOutputs((isAffected) => told.push(EVERYWHERE.filter(isAffected)));
+  await watchOutputs((isAffected) => told.push(EVERYWHERE.filter(isAffected)));
   await vi.advanceTimersByTimeAsync(2000);
   list = () => (then ? Promise.resolve(then) : Promise.reject(new Error('No list.')));
   await vi.advanceTimersByTimeAsync(2000);

@@ -5,9 +5,11 @@ const SYSTEMS_OWN: readonly string[] = ['', 'default'];
 /**
  * Tells when sound may be heard elsewhere or nowhere. `isAffected` says so of an output that is gone or has become another
  * one, and of the system's own whenever any output comes or goes. Microphones and cameras never count. `hasCome`: there is
- * an output that wasn't there before.
+ * an output that wasn't there before. Resolves once it knows the outputs: of one that goes sooner it never hears.
  */
-export function watchOutputs(tell: (isAffected: (outputId: string) => boolean, hasCome: boolean) => void): void {
+export function watchOutputs(
+  tell: (isAffected: (outputId: string) => boolean, hasCome: boolean) => void,
+): Promise<void> {
   /** By their ids. Null: nobody has looked yet. */
   let known: ReadonlyMap<string, string> | null = null;
   const look = async () => {
@@ -24,8 +26,8 @@ export function watchOutputs(tell: (isAffected: (outputId: string) => boolean, h
     const hasCome = [...now.keys()].some((outputId) => !before.has(outputId));
     tell((outputId) => SYSTEMS_OWN.includes(outputId) || isChanged(outputId), hasCome);
   };
-  void look();
   navigator.mediaDevices.addEventListener('devicechange', look);
   // On Linux the browser notices that an output is gone only when somebody asks for the list.
   setInterval(look, LOOK_EVERY_MS);
+  return look();
 }

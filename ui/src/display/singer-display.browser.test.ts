@@ -222,7 +222,7 @@ test('music that the host silences while it comes back to its output stays silen
   await display.silence('everything');
   await comeBack();
   await expect.poll(isAway, patiently).toBe(false);
-  await expect.poll(heardInRoom, patiently).toEqual([false, false]);
+  expect(await heardInRoom()).toEqual([false, false]);
   await display.silence('nothing');
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   unplugHeadset();

@@ -60,6 +60,22 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     if (active.delete(applause)) remix();
   };
 
+  const stop = () => {
+    for (const applause of active) end(applause);
+    // A context that has lost its output stays silent for good.
+    void context?.close();
+    context = null;
+    output = '';
+  };
+
+  const open = (): AudioContext => {
+    const opened = new AudioContext();
+    opened.addEventListener('error', () => {
+      if (opened === context) stop();
+    });
+    return opened;
+  };
+
   const decode = (index: number, into: AudioContext): Promise<AudioBuffer> => {
     const known = decoded.get(index);
     if (known) return known;
@@ -91,7 +107,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     const check = () => {
       if (!active.has(applause)) throw new Refusal('Applause was cancelled.');
     };
-    context ??= new AudioContext();
+    context ??= open();
     const into = context;
     await routeInTurn(() => route(into, outputId, check));
     check();
@@ -135,13 +151,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
       // Another output suspends it.
       if (moved === context) await moved.resume();
     },
-    stop() {
-      for (const applause of active) end(applause);
-      // A context that has lost its output stays silent for good.
-      void context?.close();
-      context = null;
-      output = '';
-    },
+    stop,
     setVolume(volume) {
       for (const applause of active) applause.volume = volume;
       remix();

@@ -35,7 +35,7 @@ export function hasOutputJustCome(): boolean {
  * then this one leaves its own and comes back to that. The room misses less than a tenth of a second.
  */
 export function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
-  // What can't come back is over, or its output is gone, and that is told anyway.
+  // What can't come back is over, or has told of it.
   return returnInTurn(() => bringBack(sound)).catch(() => {});
 }
 
@@ -48,9 +48,15 @@ async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> 
   const leaveAndReturn = async () => {
     // The host may have chosen another one meanwhile, or the song is over.
     if (sound.sinkId !== sinkId || ('state' in sound && sound.state === 'closed')) return;
-    if (sound instanceof HTMLMediaElement) return leaveAndReturnMute(sound, sinkId);
-    await sound.setSinkId?.({ type: 'none' });
-    await sound.setSinkId?.(sinkId);
+    try {
+      if (sound instanceof HTMLMediaElement) return await leaveAndReturnMute(sound, sinkId);
+      await sound.setSinkId?.({ type: 'none' });
+      await sound.setSinkId?.(sinkId);
+    } catch (error) {
+      // Nobody hears it where it was left. Whoever plays it learns of that as of an output that fails by itself.
+      if (sound.sinkId === '' || typeof sound.sinkId !== 'string') sound.dispatchEvent(new Event('error'));
+      throw error;
+    }
   };
   await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_STEP_MS)));
 }

@@ -213,6 +213,41 @@ test.each([
   unplugHeadset();
 });
 
+test.each([
+  ['a song', (outputId: string) => play({ outputId }), () => reports('output-error')],
+  [
+    'the music between songs',
+    playMusic,
+    async () => (await display.told()).filter(([member]) => member === 'bumperEvent').map(([, event]) => event),
+  ],
+])('%s that can’t come back to its output is told of, and heard nowhere', async (_, start, failures) => {
+  await start(await idOf('room'));
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const { isAway, stayAway } = await keepAway(display);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(isAway, patiently).toBe(true);
+  expect(await failures()).toEqual([]);
+  await stayAway();
+  await expect.poll(failures, patiently).toMatchObject([{ generation: 'one' }]);
+  expect(await heardInRoom()).toEqual([false, false]);
+  unplugHeadset();
+});
+
+test('applause that can’t come back to its output ends, and the next one is heard there', async () => {
+  const outputId = await idOf('room');
+  const applaud = () =>
+    display.page.evaluate((id) => standIn.listeners.onApplause?.({ id, volume: 1, outputId: id }), outputId);
+  await applaud();
+  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
+  const { isAway, stayAway } = await keepAway(display);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(isAway, patiently).toBe(true);
+  await stayAway();
+  await applaud();
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
+  unplugHeadset();
+});
+
 test('music that the host silences while it comes back to its output stays silent', async () => {
   await playMusic(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);

@@ -140,9 +140,12 @@ function isWithin(ranges: TimeRanges, position: number): boolean {
   return false;
 }
 
-/** By its code, the browser blames the video for the last output that was unplugged. */
+/**
+ * By its code, the browser blames the video for the last output that was unplugged. A video that can't come back to its
+ * output has no error.
+ */
 function isOutputFailure(error: MediaError | null): boolean {
-  return error?.message.includes('AUDIO_RENDERER_ERROR') ?? false;
+  return error?.message.includes('AUDIO_RENDERER_ERROR') ?? true;
 }
 
 function mediaErrorCode(code: number | undefined): DisplayErrorCode {

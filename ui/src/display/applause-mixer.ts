@@ -3,8 +3,8 @@ import { sentenceOf } from '../../../src/shared/failure.ts';
 import { inTurn } from '../../../src/shared/in-turn.ts';
 import { Refusal } from '../../../src/shared/refusal.ts';
 import { APPLAUSE_CLIP_GAINS } from './applause-clip-gains.ts';
-import { findOutput } from './audio-output-router.ts';
-import { returnToOutput } from './return-to-output.ts';
+import { findOutput, switchInTurn } from './audio-output-router.ts';
+import { isLeftAway, returnToOutput } from './return-to-output.ts';
 
 const MOST_AT_ONCE = 3;
 const REFERENCE_VOLUME = 0.65;
@@ -60,22 +60,6 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     if (active.delete(applause)) remix();
   };
 
-  const stop = () => {
-    for (const applause of active) end(applause);
-    // A context that has lost its output stays silent for good.
-    void context?.close();
-    context = null;
-    output = '';
-  };
-
-  const open = (): AudioContext => {
-    const opened = new AudioContext();
-    opened.addEventListener('error', () => {
-      if (opened === context) stop();
-    });
-    return opened;
-  };
-
   const decode = (index: number, into: AudioContext): Promise<AudioBuffer> => {
     const known = decoded.get(index);
     if (known) return known;
@@ -92,12 +76,12 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
   const route = async (into: AudioContext, outputId: string, check: () => void) => {
     await findOutput(outputId);
     check();
-    if (outputId !== output) {
-      if ([...active].some(({ sound }) => sound)) {
-        throw new Refusal('Wait for applause to finish before changing the audio output.');
-      }
+    if (outputId !== output && [...active].some(({ sound }) => sound)) {
+      throw new Refusal('Wait for applause to finish before changing the audio output.');
+    }
+    if (outputId !== output || isLeftAway(into)) {
       if (!into.setSinkId) throw new Refusal('This platform cannot select the chosen audio output.');
-      await into.setSinkId(outputId);
+      await switchInTurn(async () => into.setSinkId?.(outputId));
       output = outputId;
     }
     if (into.state === 'suspended') await into.resume();
@@ -107,7 +91,7 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
     const check = () => {
       if (!active.has(applause)) throw new Refusal('Applause was cancelled.');
     };
-    context ??= open();
+    context ??= new AudioContext();
     const into = context;
     await routeInTurn(() => route(into, outputId, check));
     check();
@@ -151,7 +135,13 @@ export function createApplauseMixer(recordings: readonly string[]): ApplauseMixe
       // Another output suspends it.
       if (moved === context) await moved.resume();
     },
-    stop,
+    stop() {
+      for (const applause of active) end(applause);
+      // A context that has lost its output stays silent for good.
+      void context?.close();
+      context = null;
+      output = '';
+    },
     setVolume(volume) {
       for (const applause of active) applause.volume = volume;
       remix();

@@ -3,8 +3,8 @@ import { inTurn } from '../../../src/shared/in-turn.ts';
 import { switchInTurn } from './audio-output-router.ts';
 
 const RELEASED_WITHIN_MS = 300;
-/** Of each step. The next song waits for a switch, and the next sound for all of them: a file that hangs would end that. */
-const LONGEST_STEP_MS = 2_000;
+/** The next sound waits for it: a file that hangs would end that. */
+const LONGEST_START_MS = 2_000;
 /** Two at once would take each other's new stream, which the next output may have moved already. */
 const returnInTurn = inTurn();
 /** So long the browser keeps the stream of what was heard last for what comes next, wherever the system has moved it. */
@@ -35,7 +35,7 @@ export function hasOutputJustCome(): boolean {
  * then this one leaves its own and comes back to that. The room misses less than a tenth of a second.
  */
 export function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
-  // What can't come back is over, or has told of it.
+  // What can't come back is over, or has told of it. Applause looks for itself.
   return returnInTurn(() => bringBack(sound)).catch(() => {});
 }
 
@@ -53,18 +53,23 @@ async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> 
       await sound.setSinkId?.({ type: 'none' });
       await sound.setSinkId?.(sinkId);
     } catch (error) {
-      // Nobody hears it where it was left. Whoever plays it learns of that as of an output that fails by itself.
-      if (sound.sinkId === '' || typeof sound.sinkId !== 'string') sound.dispatchEvent(new Event('error'));
+      // Whoever plays it learns of that as of an output that fails by itself, unless he is about to send it to another one.
+      void switchInTurn(() => {
+        if (isLeftAway(sound)) sound.dispatchEvent(new Event('error'));
+      });
       throw error;
     }
   };
-  await switchInTurn(() => beforeAbort(leaveAndReturn(), AbortSignal.timeout(LONGEST_STEP_MS)));
+  await switchInTurn(leaveAndReturn);
+}
+
+/** Nobody hears it there. An element that the host has sent to the system's own output isn't mute. */
+export function isLeftAway(sound: HTMLMediaElement | AudioContext): boolean {
+  return sound instanceof HTMLMediaElement ? sound.sinkId === '' && sound.muted : typeof sound.sinkId === 'object';
 }
 
 /** An element can only leave for the system's own output, where the host may not want it to be heard. */
 async function leaveAndReturnMute(sound: HTMLMediaElement, sinkId: string): Promise<void> {
-  // Still on its way from the last time: some switches take very long.
-  if (mutedAfterwards.has(sound)) return;
   mutedAfterwards.set(sound, sound.muted);
   sound.muted = true;
   try {
@@ -95,7 +100,7 @@ async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void
   try {
     frame.contentDocument?.body.append(other);
     await other.setSinkId((await outputsOf(frame.contentWindow)).at(place) ?? '');
-    await beforeAbort(other.play(), AbortSignal.timeout(LONGEST_STEP_MS));
+    await beforeAbort(other.play(), AbortSignal.timeout(LONGEST_START_MS));
   } finally {
     // Left in there, it would keep the frame for ever.
     other.remove();

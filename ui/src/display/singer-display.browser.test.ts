@@ -233,7 +233,7 @@ test.each([
   unplugHeadset();
 });
 
-test('applause that can’t come back to its output ends, and the next one is heard there', async () => {
+test('the next applause is heard on its output, also if the last one couldn’t come back to it', async () => {
   const outputId = await idOf('room');
   const applaud = () =>
     display.page.evaluate((id) => standIn.listeners.onApplause?.({ id, volume: 1, outputId: id }), outputId);

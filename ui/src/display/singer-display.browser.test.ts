@@ -233,6 +233,21 @@ test.each([
   unplugHeadset();
 });
 
+test('a song that takes long to come back to its output is heard where the host has sent it meanwhile', async () => {
+  await playInRoom();
+  const outputId = await idOf('booth');
+  const { isAway, comeBack } = await keepAway(display);
+  const unplugHeadset = sound.plugInHeadset('headset');
+  await expect.poll(isAway, patiently).toBe(true);
+  await play({ outputId });
+  await wait(3_000);
+  await comeBack();
+  await expect.poll(loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  expect(await heardInRoom()).toEqual([false, false]);
+  expect(await reports('output-error')).toEqual([]);
+  unplugHeadset();
+});
+
 test('the next applause is heard on its output, also if the last one couldn’t come back to it', async () => {
   const outputId = await idOf('room');
   const applaud = () =>

@@ -143,8 +143,15 @@ test('when no output is left, it is the output that needs attention, and the son
   await play({ position: 5, status: 'paused' });
   await display.recoverOutput({ generation: 'one', revision: 1 });
   await play({ position: 5 });
-  await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
-  expect(await reports('error')).toEqual([]);
+  const outcome = async () => ({
+    isHeard: (await sound.loudness('room')) > HEARD,
+    outputErrors: await reports('output-error'),
+    errors: await reports('error'),
+    videos: await videos(),
+  });
+  await expect
+    .poll(outcome, patiently)
+    .toMatchObject({ isHeard: true, outputErrors: [{ revision: 1 }], errors: [], videos: [{ paused: false }] });
 });
 
 test('only the output that is heard counts: no microphone, and no other output while one is chosen', async () => {
@@ -234,18 +241,20 @@ test.each([
 });
 
 test('a song that takes long to come back to its output is heard where the host has sent it meanwhile', async () => {
+  const unplugStage = sound.plugIn('stage');
+  await expect.poll(() => idOf('stage'), patiently).not.toBe('');
   await playInRoom();
-  const outputId = await idOf('booth');
   const { isAway, comeBack } = await keepAway(display);
   const unplugHeadset = sound.plugInHeadset('headset');
   await expect.poll(isAway, patiently).toBe(true);
-  await play({ outputId });
+  await play({ outputId: await idOf('stage') });
   await wait(3_000);
   await comeBack();
-  await expect.poll(loudness('booth'), patiently).toBeGreaterThan(HEARD);
+  await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
   expect(await heardInRoom()).toEqual([false, false]);
   expect(await reports('output-error')).toEqual([]);
   unplugHeadset();
+  unplugStage();
 });
 
 test('the next applause is heard on its output, also if the last one couldn’t come back to it', async () => {

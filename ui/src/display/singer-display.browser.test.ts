@@ -142,6 +142,8 @@ test('when no output is left, it is the output that needs attention, and the son
   await expect.poll(changes, patiently).toBeGreaterThan(before);
   await play({ position: 5, status: 'paused' });
   await display.recoverOutput({ generation: 'one', revision: 1 });
+  // On a busy computer the browser tells as late as this that the old output failed.
+  await display.page.$eval('video', (video) => video.dispatchEvent(new Event('error')));
   await play({ position: 5 });
   const outcome = async () => ({
     isHeard: (await sound.loudness('room')) > HEARD,

@@ -136,8 +136,11 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
         reportPosition('ended');
       },
       failed: (code) => reportFailure(created, generation, code),
-      outputFailed: () =>
-        reportOutputError('The audio output failed. Check the output in Preferences, then resume when ready.'),
+      outputFailed() {
+        // Told late: the host resumes, and another player takes its place.
+        if (recoveryArmed) return;
+        reportOutputError('The audio output failed. Check the output in Preferences, then resume when ready.');
+      },
     };
     const created: Player =
       next.kind === 'video' ? createVideoPlayer(area, videoOf(next), listener) : new StemPlayer(area, next, listener);

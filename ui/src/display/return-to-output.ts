@@ -3,7 +3,7 @@ import { inTurn } from '../../../src/shared/in-turn.ts';
 import { switchInTurn } from './audio-output-router.ts';
 
 const RELEASED_WITHIN_MS = 300;
-/** The next sound waits for it: a file that hangs would end that. */
+/** The next sound waits for it, and a file may hang. Who needs longer has it after the others. */
 const LONGEST_START_MS = 2_000;
 /** Two at once would take each other's new stream, which the next output may have moved already. */
 const returnInTurn = inTurn();
@@ -34,16 +34,26 @@ export function hasOutputJustCome(): boolean {
  * one again. But it keeps only one, the first. So another sound opens a new stream, where the host chose, and releases it;
  * then this one leaves its own and comes back to that. The room misses less than a tenth of a second.
  */
-export function returnToOutput(sound: HTMLMediaElement | AudioContext): Promise<void> {
-  // What can't come back is over, or has told of it. Applause looks for itself.
-  return returnInTurn(() => bringBack(sound)).catch(() => {});
+export async function returnToOutput(
+  sound: HTMLMediaElement | AudioContext,
+  longestStartMs = LONGEST_START_MS,
+): Promise<void> {
+  try {
+    await returnInTurn(() => bringBack(sound, longestStartMs));
+  } catch (error) {
+    // On a busy computer, or from a slow disk. Until then it is heard where the system has taken it.
+    if (error instanceof DOMException && error.name === 'TimeoutError') {
+      return returnToOutput(sound, 2 * longestStartMs);
+    }
+    // What else can't come back is over, or has told of it. Applause looks for itself.
+  }
 }
 
-async function bringBack(sound: HTMLMediaElement | AudioContext): Promise<void> {
+async function bringBack(sound: HTMLMediaElement | AudioContext, longestStartMs: number): Promise<void> {
   const { sinkId } = sound;
   // A context that is still away has an object.
   if (typeof sinkId !== 'string' || sinkId === '' || !navigator.platform.startsWith('Linux')) return;
-  await (sound instanceof AudioContext ? soundLikeContext(sound, sinkId) : soundLikeElement(sound));
+  await (sound instanceof AudioContext ? soundLikeContext(sound, sinkId) : soundLikeElement(sound, longestStartMs));
   await new Promise((resolve) => setTimeout(resolve, RELEASED_WITHIN_MS));
   const leaveAndReturn = async () => {
     // The host may have chosen another one meanwhile, or the song is over.
@@ -91,7 +101,10 @@ async function soundLikeContext({ sampleRate }: AudioContext, sinkId: string): P
 }
 
 /** The elements of a page share one stream; those of a frame have their own, and other ids for the same outputs. */
-async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void> {
+async function soundLikeElement(sound: HTMLMediaElement, longestStartMs: number): Promise<void> {
+  const { src, sinkId } = sound;
+  const over = new AbortController();
+  sound.addEventListener('emptied', () => over.abort(), over);
   const place = (await outputsOf(window)).indexOf(sinkId);
   const frame = Object.assign(document.createElement('iframe'), { hidden: true });
   document.body.append(frame);
@@ -100,8 +113,9 @@ async function soundLikeElement({ src, sinkId }: HTMLMediaElement): Promise<void
   try {
     frame.contentDocument?.body.append(other);
     await other.setSinkId((await outputsOf(frame.contentWindow)).at(place) ?? '');
-    await beforeAbort(other.play(), AbortSignal.timeout(LONGEST_START_MS));
+    await beforeAbort(other.play(), AbortSignal.any([over.signal, AbortSignal.timeout(longestStartMs)]));
   } finally {
+    over.abort();
     // Left in there, it would keep the frame for ever.
     other.remove();
     frame.remove();

@@ -2,7 +2,7 @@ import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { DisplayVideo } from '../../../src/bridges/display-state.ts';
 import { DEFAULT_SETTINGS } from '../../../src/domain/settings/default-settings.ts';
 import { encodePng } from '../../../src/machine/encode-png.ts';
@@ -49,6 +49,8 @@ afterEach(() => display.page.close());
 
 const play = (changes: Partial<DisplayVideo>) => display.show(displayState({ playback: playing(changes) }));
 const loudness = (output: string) => () => sound.loudness(output);
+/** For the rest of the test. */
+const plugInHeadset = () => onTestFinished(sound.plugInHeadset('headset'));
 /** In the room, and on the headset that would take it along. */
 const heardInRoom = async () => [(await loudness('room')()) > HEARD, (await loudness('headset')()) > HEARD];
 const playInRoom = async () => {
@@ -213,13 +215,12 @@ test.each([
   await start(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   const { isAway, comeBack } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(isAway, patiently).toBe(true);
   await expect.poll(heardInRoom, patiently).toEqual([false, false]);
   await comeBack();
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await changes()).toBe(0);
-  unplugHeadset();
 });
 
 test.each([
@@ -233,13 +234,25 @@ test.each([
   await start(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   const { isAway, stayAway } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(isAway, patiently).toBe(true);
   expect(await failures()).toEqual([]);
   await stayAway();
   await expect.poll(failures, patiently).toMatchObject([{ generation: 'one' }]);
   expect(await heardInRoom()).toEqual([false, false]);
-  unplugHeadset();
+});
+
+test('a song whose file is slow comes back to the chosen output, too', async () => {
+  await playInRoom();
+  await display.page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = () => {
+      HTMLMediaElement.prototype.play = play;
+      return new Promise(() => {});
+    };
+  });
+  plugInHeadset();
+  await expect.poll(heardInRoom, patiently).toEqual([true, false]);
 });
 
 test('a song that takes long to come back to its output is heard where the host has sent it meanwhile', async () => {
@@ -247,7 +260,7 @@ test('a song that takes long to come back to its output is heard where the host 
   await expect.poll(() => idOf('stage'), patiently).not.toBe('');
   await playInRoom();
   const { isAway, comeBack } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(isAway, patiently).toBe(true);
   await play({ outputId: await idOf('stage') });
   await wait(3_000);
@@ -255,7 +268,6 @@ test('a song that takes long to come back to its output is heard where the host 
   await expect.poll(loudness('stage'), patiently).toBeGreaterThan(HEARD);
   expect(await heardInRoom()).toEqual([false, false]);
   expect(await reports('output-error')).toEqual([]);
-  unplugHeadset();
   unplugStage();
 });
 
@@ -266,19 +278,18 @@ test('the next applause is heard on its output, also if the last one couldn’t 
   await applaud();
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   const { isAway, stayAway } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(isAway, patiently).toBe(true);
   await stayAway();
   await applaud();
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
-  unplugHeadset();
 });
 
 test('music that the host silences while it comes back to its output stays silent', async () => {
   await playMusic(await idOf('room'));
   await expect.poll(loudness('room'), patiently).toBeGreaterThan(HEARD);
   const { isAway, comeBack } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(isAway, patiently).toBe(true);
   await display.silence('everything');
   await comeBack();
@@ -286,28 +297,25 @@ test('music that the host silences while it comes back to its output stays silen
   expect(await heardInRoom()).toEqual([false, false]);
   await display.silence('nothing');
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
-  unplugHeadset();
 });
 
 test('a song that is paused while the system takes its output along goes on where the host chose', async () => {
   const outputId = await playInRoom();
   await play({ outputId, status: 'paused' });
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(() => idOf('headset'), patiently).not.toBe('');
   await play({ outputId });
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
-  unplugHeadset();
 });
 
 test('a song that begins soon after the system took the last one along is heard where the host chose', async () => {
   const outputId = await playInRoom();
   await display.show(displayState({ outputId }));
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(() => idOf('headset'), patiently).not.toBe('');
   await wait(1_000);
   await play({ outputId, generation: 'two' });
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
-  unplugHeadset();
 });
 
 test('nothing on the screen moves while a song comes back to its output', async () => {
@@ -319,11 +327,10 @@ test('nothing on the screen moves while a song comes back to its output', async 
     new MutationObserver(look).observe(document.body, { childList: true });
     return seen;
   });
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(() => idOf('headset'), patiently).not.toBe('');
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await places.evaluate(({ size }) => size)).toBe(1);
-  unplugHeadset();
 });
 
 test('a song begins on the output that was chosen last, also while its loaded video still goes to another one', async () => {
@@ -362,12 +369,11 @@ test('the host can pause a song and go on while it comes back to its output', as
       return isSwitched;
     };
   }, states);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  plugInHeadset();
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   await wait(2_000);
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
   expect(await reports('output-error')).toEqual([]);
-  unplugHeadset();
 });
 
 test('a song that was left at its very end ends there, also when it is resumed again', async () => {

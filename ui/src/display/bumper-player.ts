@@ -2,7 +2,7 @@ import type { BumperAck, BumperCommand, BumperEvent } from '../../../src/bridges
 import { sentenceOf } from '../../../src/shared/failure.ts';
 import { loadableMediaAddress } from '../../../src/shared/media-address.ts';
 import { findOutput } from './audio-output-router.ts';
-import { hasOutputJustCome, returnToOutput, setMuted } from './return-to-output.ts';
+import { mayTakeMovedStream, returnToOutput, setMuted } from './return-to-output.ts';
 
 type StartCommand = Extract<BumperCommand, { readonly action: 'start' }>;
 
@@ -92,7 +92,7 @@ export function createBumperPlayer(
     audio.src = loadableMediaAddress(src);
     await audio.play();
     if (epoch !== cancelEpoch) return;
-    if (hasOutputJustCome()) void returnToOutput(audio);
+    if (mayTakeMovedStream()) void returnToOutput(audio);
     // A track that fails before it was heard is told of by the answer alone.
     started.generation = generation;
     if (fade <= 0) return;

@@ -14,7 +14,7 @@ import { actionOfDisplayKey } from './display-keys.ts';
 import { createDisplayScreen } from './display-screen.ts';
 import { keepSoundAwake } from './keep-sound-awake.ts';
 import { picturePage } from './page-picture.ts';
-import { noteNewOutput } from './return-to-output.ts';
+import { noteMovedStream } from './return-to-output.ts';
 import { createSongPlayer } from './song-player.ts';
 import { watchOutputs } from './watch-outputs.ts';
 
@@ -40,7 +40,7 @@ function applyDisplayState(state: DisplayState): void {
 }
 
 function handleOutputChange(isAffected: (outputId: string) => boolean, hasCome: boolean): void {
-  if (hasCome) noteNewOutput();
+  if (hasCome) noteMovedStream();
   if (isAffected(outputId)) {
     // Before the music tells that it failed: this is why.
     qmrDisplay.bumperDeviceChange();

@@ -9,7 +9,7 @@ const LONGEST_START_MS = 2_000;
 const returnInTurn = inTurn();
 /** So long the browser keeps the stream of what was heard last for what comes next, wherever the system has moved it. */
 const STREAM_KEPT_MS = 10_000;
-let outputCameAt = Number.NEGATIVE_INFINITY;
+let lastMovedAt = Number.NEGATIVE_INFINITY;
 /** Of each element that is away from its output: whether it is to be mute once it is back. */
 const mutedAfterwards = new WeakMap<HTMLMediaElement, boolean>();
 
@@ -19,13 +19,14 @@ export function setMuted(sound: HTMLMediaElement, isMuted: boolean): void {
   else sound.muted = isMuted;
 }
 
-export function noteNewOutput(): void {
-  outputCameAt = performance.now();
+/** The system may have moved what is heard: an output has come, or a sound hasn't come back from there yet. */
+export function noteMovedStream(): void {
+  lastMovedAt = performance.now();
 }
 
-/** What begins now may be heard on the new output. */
-export function hasOutputJustCome(): boolean {
-  return performance.now() - outputCameAt < STREAM_KEPT_MS;
+/** What begins now may be heard where the system has moved the last sound. */
+export function mayTakeMovedStream(): boolean {
+  return performance.now() - lastMovedAt < STREAM_KEPT_MS;
 }
 
 /**
@@ -41,7 +42,9 @@ export async function returnToOutput(
   try {
     await returnInTurn(() => bringBack(sound, longestStartMs));
   } catch (error) {
-    // On a busy computer, or from a slow disk. Until then it is heard where the system has taken it.
+    // What begins next would take its stream, and be heard there, too.
+    noteMovedStream();
+    // On a busy computer, or from a slow disk.
     if (error instanceof DOMException && error.name === 'TimeoutError') {
       return returnToOutput(sound, 2 * longestStartMs);
     }

@@ -242,16 +242,27 @@ test.each([
   expect(await heardInRoom()).toEqual([false, false]);
 });
 
-test('a song whose file is slow comes back to the chosen output, too', async () => {
-  await playInRoom();
+test.each([
+  ['the song comes back to the chosen output', () => {}],
+  [
+    'the next song is heard on the chosen output',
+    async (outputId: string) => {
+      await display.page.evaluate(() => {
+        const now = performance.now.bind(performance);
+        performance.now = () => now() + 60_000;
+      });
+      await play({ outputId, generation: 'two' });
+    },
+  ],
+])('%s when a file has hung for a while', async (_, goOn) => {
+  const outputId = await playInRoom();
   await display.page.evaluate(() => {
-    const { play } = HTMLMediaElement.prototype;
-    HTMLMediaElement.prototype.play = () => {
-      HTMLMediaElement.prototype.play = play;
-      return new Promise(() => {});
-    };
+    HTMLAudioElement.prototype.play = () => new Promise(() => {});
   });
   plugInHeadset();
+  await expect.poll(heardInRoom, patiently).toEqual([false, true]);
+  await display.page.evaluate(() => Reflect.deleteProperty(HTMLAudioElement.prototype, 'play'));
+  await goOn(outputId);
   await expect.poll(heardInRoom, patiently).toEqual([true, false]);
 });
 

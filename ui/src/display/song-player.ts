@@ -16,7 +16,7 @@ import {
   holdAtStart,
   releaseVideo,
 } from './players/video-player.ts';
-import { hasOutputJustCome } from './return-to-output.ts';
+import { mayTakeMovedStream } from './return-to-output.ts';
 
 const TIMELINE_EVERY_MS = 350;
 const CHECKPOINT_EVERY_MS = 5000;
@@ -173,7 +173,7 @@ export function createSongPlayer(area: HTMLElement, report: (event: DisplayEvent
     }
     try {
       await current.play();
-      if (stillWanted() && hasOutputJustCome()) current.returnToOutput();
+      if (stillWanted() && mayTakeMovedStream()) current.returnToOutput();
     } catch (failure) {
       if (!(failure instanceof PlayerFailure)) throw failure;
       if (stillWanted()) reportFailure(current, generation, failure.code);

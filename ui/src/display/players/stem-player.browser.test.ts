@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { DisplayEvent } from '../../../../src/bridges/display-event.ts';
 import type { DisplayStems } from '../../../../src/bridges/display-state.ts';
 import type { Lyrics } from '../../../../src/domain/songs/lyrics.ts';
@@ -127,14 +127,13 @@ test('the parts come back to the chosen output when the system takes them along 
   await play({ low: 1 }, { outputId });
   await expect.poll(pitch, patiently).toBe(3);
   const { isAway, comeBack } = await keepAway(display);
-  const unplugHeadset = sound.plugInHeadset('headset');
+  onTestFinished(sound.plugInHeadset('headset'));
   const heard = async () => [await pitch(), (await sound.loudness('headset')) > HEARD];
   await expect.poll(isAway, patiently).toBe(true);
   await expect.poll(heard, patiently).toEqual([0, false]);
   await comeBack();
   await expect.poll(heard, patiently).toEqual([3, false]);
   expect(await reports('output-error')).toEqual([]);
-  unplugHeadset();
 });
 
 test('an output that fails for a moment is reported, and the host can go on', async () => {
